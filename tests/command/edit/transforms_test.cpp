@@ -226,8 +226,15 @@ TEST_F(Transforming, AScalingIntoTheUsualUnitConvertsTheWholePart) {
     doc.database.SelectCurves({&chosen});
     application.TakeMessages();
     application.answers = {saysYes ? Answer::Yes : Answer::No};
+    const QString typed = QString::number(factor, 'g', 17), typedZ = QString::number(factorZ, 'g', 17);
+    doc.settings.dialogTransformCommands = random.Chance();
     frame.RouteCommand(kScale);
-    for (const double typed : {factor, factor, factorZ}) Enter(QString::number(typed, 'g', 17));
+    if (doc.settings.dialogTransformCommands) {
+      const QString steps = "click 1050; type 1287 %1; type 1288 %1; type 1289 %2; press OK";
+      DoSteps(FrontDialog(), steps.arg(typed, typedZ).toStdString());
+    } else {
+      for (const QString &line : {typed, typed, typedZ}) Enter(line);
+    }
 
     const bool fits = units != usual && factor == kMillimetresPer[units] / kMillimetresPer[usual] && factorZ == factor,
                converts = fits && (saysYes || !hasOperation);
