@@ -345,6 +345,7 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0) {
     const bool mayFollow = part.setup.convertible == part.GetUnitMode() && part.GetOperationRing().empty();
     if (!mayFollow) return appsup_ReportError(Status::UnitsMismatch);
+    machine_Scale(kMillimetresPer[part.GetUnitMode()] / kMillimetresPer[*contents.units], part.machine);
     part.ConvertTo(*contents.units);
   }
   part.SetUnitMode(*contents.units);

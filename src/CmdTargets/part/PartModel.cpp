@@ -87,15 +87,13 @@ void PartModel::ConvertTo(UnitMode mode) {
   UpdateAllViews(HintPartClosing, History::Clear);
   database.TransformObjects(kAllObjects, ScaleBy{{factor, factor, factor}});
   for (const Owned<Csys> &csys : csysMan.GetList()) csys->frame.origin *= factor;
-  for (Vec3 *place : {&machine.toolChangePoint, &machine.primaryCentre, &machine.secondaryCentre}) *place *= factor;
-  machine.gageLength *= factor;
   if (StockRecord *stock = GetStock()) stock_Scale(factor, *stock);
   MachiningDefaults &next = setup.next[mode];
   ConvertClearance(factor, GetDefaults().clearance, next.clearance);
   ConvertClearance(factor, GetDefaults().clearance4, next.clearance4);
   SetUnitMode(mode);
   if (GetStock()) simulation.RebuildStockModel();
-  setup.convertible = mode;
+  if (setup.convertible) setup.convertible = mode;
 }
 
 BoundingBox PartModel::GetPartBox(const CoordFrame *frame) const {

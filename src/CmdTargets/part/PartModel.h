@@ -80,7 +80,7 @@ class PartModel : private MOperationLinks {
   bool IsEmpty() const { return GetObjectCount() == 0 && GetOperationRing().empty(); }
   // Deletes all operations and resets the construction plane, unless that mode is in force. All else keeps its numbers.
   void SetUnitMode(UnitMode mode);
-  // Geometry, stock, clearance, machine and coordinate systems keep their size. For a part without operations.
+  // Likewise, but geometry, stock, clearance and coordinate systems keep their size.
   void ConvertTo(UnitMode mode);
   // Of the unit mode.
   MachiningDefaults &GetDefaults() { return setup.next[GetUnitMode()]; }

@@ -5,6 +5,9 @@
 
 namespace {
 
+// How much larger the area of a panel is than that of a groove or a rebate in it.
+constexpr double kTimesGroove = 4, kTimesRebate = 1.5;
+
 double FlatSizeOf(const BoundingBox &box) {
   const Vec3 size = bbox_Size(box);
   return size.x * size.y;
@@ -20,6 +23,19 @@ double ShareIn(const BoundingBox &other, const BoundingBox &box) {
     if (size > kPointTolerance) share *= (high - low) / size;
   }
   return share;
+}
+
+// One that is drawn past the edge, so that the tool runs out there. With less of it inside it is the next panel, which
+// overlaps by rounding.
+bool LiesAsRebate(const BoundingBox &panel, const BoundingBox &box) {
+  constexpr double kLeastShare = 0.2;
+  const double farthest = bs_IsMetric() ? 25 : 1;
+  const Vec3 size = bbox_Size(panel);
+  for (const int axis : {0, 1}) {
+    const double past = std::max(panel.min[axis] - box.min[axis], box.max[axis] - panel.max[axis]);
+    if (past > std::min(farthest, size[axis] / 3) + kPointTolerance) return false;
+  }
+  return ShareIn(panel, box) >= kLeastShare;
 }
 
 // The importer calls the outlines of letters "Text1", "MText2" and so on.
@@ -93,13 +109,17 @@ class Drawing {
   }
 
   bool IsGroove(const MGraphic &curve) {
-    constexpr double kTimesLarger = 4, kLeastShare = 0.75;
+    constexpr double kFullBox = 0.85, kLeastShare = 0.75;
     const Trace &trace = *curve.GetTrace();
+    const BoundingBox box = curve.GetBoundingBox();
     double area = 0;
-    if (trace_GetArea(trace, area) != Status::Ok || others.front().size <= kTimesLarger * area) return false;
+    if (trace_GetArea(trace, area) != Status::Ok) return false;
+    const bool mayBeRebate = area >= kFullBox * FlatSizeOf(box);
+    if (others.front().size <= (mayBeRebate ? kTimesRebate : kTimesGroove) * area) return false;
     return std::ranges::any_of(Outlines(), [&](Outline &outline) {
-      return outline.area > kTimesLarger * area && ShareIn(outline.box, curve.GetBoundingBox()) >= kLeastShare &&
-             outline.Enclosure().IsCrossedBy(trace);
+      const bool liesSo = (outline.area > kTimesGroove * area && ShareIn(outline.box, box) >= kLeastShare) ||
+                          (mayBeRebate && outline.area > kTimesRebate * area && LiesAsRebate(outline.box, box));
+      return liesSo && outline.Enclosure().IsCrossedBy(trace);
     });
   }
 

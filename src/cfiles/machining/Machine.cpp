@@ -42,6 +42,11 @@ RotaryDirection DirectionOf(double from, double to) {
 
 }  // namespace
 
+void machine_Scale(double factor, MachineRecord &machine) {
+  for (Vec3 *place : {&machine.toolChangePoint, &machine.primaryCentre, &machine.secondaryCentre}) *place *= factor;
+  machine.gageLength *= factor;
+}
+
 Status Machine_WriteChunk(OutputFile &file, const MachineRecord &machine) {
   archive_WriteAll(file, machine.kind, machine.toolChangePoint, machine.primaryCentre, machine.primaryAxis,
                    machine.secondaryCentre, machine.secondaryAxis);

@@ -31,6 +31,9 @@ struct MachineRecord {
   RotaryAngles current;                 // where the axes stand while a program is written; not stored
 };
 
+// Into another unit.
+void machine_Scale(double factor, MachineRecord &machine);
+
 // The machine in a part file. A kind that is unknown reads as ThreeAxis.
 Status Machine_WriteChunk(OutputFile &file, const MachineRecord &machine);
 Status Machine_ReadChunk(InputFile &file, MachineRecord &machine);

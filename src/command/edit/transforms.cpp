@@ -1,6 +1,7 @@
 // Moving, turning, scaling and mirroring the selection, or copies of it. A sheet asks for the numbers; by the user's
 // preference the command line and the view do.
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "command/base/steps/SelectionCommand.h"
 #include "cppfiles/frame/handlers.h"
@@ -66,6 +67,7 @@ class TransformCmd : public SelectionCommand {
   void Apply(const Movement &by, int copies) {
     const ObjectList selected = part.database.GetObjects(kSelectedObjects);
     if (selected.empty()) ShowMessage(NumberedText(62393, "Invalid selection"));
+    if (!selected.empty() && ChangesUnits(by) && Doc().MayChangeUnits()) return ConvertPart();
     for (int copy = 1; copy <= copies; ++copy) {
       std::ranges::move(objects_CopyTransformed(selected, by, copy), std::back_inserter(newObjects));
     }
@@ -76,6 +78,22 @@ class TransformCmd : public SelectionCommand {
     const ObjectList successors = GetPickedObjects().empty() ? objects_Borrow(newObjects) : ObjectList{};
     Finish(Relink::Yes);
     Interaction::Get().selectionMan.Select(successors, SelectionChange::Toggle);
+  }
+
+  // Whether it takes numbers from the part's unit to that of new parts.
+  bool ChangesUnits(const Movement &by) const {
+    const double factor = kMillimetresPer[part.GetUnitMode()] / kMillimetresPer[part.settings.modelUnits];
+    const auto *scaling = std::get_if<ScaleBy>(&by);
+    return scaling && factor != 1 && bs_PointsEqualTol(scaling->factors, {factor, factor, factor}, kZeroTolerance);
+  }
+
+  // No sheet and no history outlives that. The machine is the shop's, and keeps its numbers.
+  void ConvertPart() {
+    End();
+    const RemarkCollector heard;
+    part.ConvertTo(part.settings.modelUnits);
+    Doc().fileMan.RemarkUnitsOfTools();
+    remarks_Show(heard.remarks);
   }
 
   // No arc can become an ellipse, so its curve makes way for a polyline.

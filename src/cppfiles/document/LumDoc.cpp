@@ -119,9 +119,13 @@ Status CLumDoc::SaveTo(const std::string &file) {
   return Status::Ok;
 }
 
-void CLumDoc::ChangeUnits(UnitMode mode) {
+bool CLumDoc::MayChangeUnits() const {
   const UserText question{63003, "Changing the part units deletes all machining operations.  Continue?"};
-  if (mode != GetUnitMode() && !GetOperationRing().empty() && !appsup_Ask(question)) return;
+  return GetOperationRing().empty() || appsup_Ask(question);
+}
+
+void CLumDoc::ChangeUnits(UnitMode mode) {
+  if (mode != GetUnitMode() && !MayChangeUnits()) return;
   const bool isNews = std::exchange(settings.modelUnits, mode) != mode;
   if (mode != GetUnitMode()) {
     SetUnitMode(mode);

@@ -76,6 +76,8 @@ class CLumDoc : public PartModel {
   // The commands "Inch" and "Millimeter": this part and all new ones have that unit. Asks first when that deletes
   // operations. Remarks say what became of the tools, and that new parts now have another unit.
   void ChangeUnits(UnitMode mode);
+  // False when the user would rather keep the operations, which go with the part's unit.
+  bool MayChangeUnits() const;
 
  private:
   void BelongTo(const std::string &partFile, const std::string &sourceFile);

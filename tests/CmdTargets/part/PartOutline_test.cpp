@@ -12,29 +12,38 @@ void Add(Owned<Trace> curve, const char *name, PartModel &part) {
 
 std::vector<Vec3> Around(const Vec3 &low, const Vec3 &high) { return Positions(*Rectangle(low, high)); }
 
-// On a plate from 0,0 to 200,100.
+// On a plate from 0,0 to 200,100, in millimetres.
 TEST(PartOutline, CountsWhatMakesThePartAndNotWhatIsDrawnAcrossItsEdge) {
   struct Drawn {
     const char *what;
     bool counts;
     std::vector<Vec3> points;
   };
-  const Drawn all[] = {{"groove", false, Around({-10, 40, 0}, {210, 46, 0})},
-                       {"open-ended slot", false, Around({150, 10, 0}, {205, 20, 0})},
-                       {"groove up to the edge", true, Around({0, 60, 0}, {200, 66, 0})},
-                       {"ear", true, Around({190, 50, 0}, {212, 70, 0})},
-                       {"second plate", true, Around({-5, 30, 0}, {195, 140, 0})},
-                       {"middle line", false, {{-15, 50, 0}, {215, 50, 0}}},
-                       {"line that ends on the plate", true, {{50, 50, 0}, {50, 130, 0}}},
-                       {"bent line", true, {{-20, 50, 0}, {100, 55, 0}, {220, 50, 0}}},
-                       {"line beside it", true, {{-20, 150, 0}, {220, 150, 0}}}};
+  const Drawn all[] = {
+      {"groove", false, Around({-10, 40, 0}, {210, 46, 0})},
+      {"open-ended slot", false, Around({150, 10, 0}, {205, 20, 0})},
+      {"groove up to the edge", true, Around({0, 60, 0}, {200, 66, 0})},
+      {"short open slot", false, Around({160, 88, 0}, {180, 112, 0})},
+      {"rebate", false, Around({-12, -12, 0}, {212, 10, 0})},
+      {"shoulder of a tenon", false, Around({-10, -8, 0}, {15, 108, 0})},
+      {"stem of a T", true, Around({80, -60, 0}, {120, 10, 0})},
+      {"lug", true, Around({190, 75, 0}, {227, 95, 0})},
+      {"next panel", true, Around({20, 99.9, 0}, {150, 120, 0})},
+      {"ear", true, {{190, 50, 0}, {202, 50, 0}, {212, 60, 0}, {202, 70, 0}, {190, 70, 0}, {190, 50, 0}}},
+      {"second plate", true, Around({-5, 30, 0}, {195, 140, 0})},
+      {"middle line", false, {{-15, 50, 0}, {215, 50, 0}}},
+      {"line that ends on the plate", true, {{50, 50, 0}, {50, 130, 0}}},
+      {"bent line", true, {{-20, 50, 0}, {100, 55, 0}, {220, 50, 0}}},
+      {"line beside it", true, {{-20, 150, 0}, {220, 150, 0}}}};
   Random random;
   for (int trial = Trials(300); trial > 0; --trial) {
     PartModel part;
     part.SetUnitMode(kUnitModes[random.Int(0, 1)]);
+    const double size = 1 / kMillimetresPer[part.GetUnitMode()];
     BoundingBox expected;
     const CoordFrame frame = random.Chance() ? CoordFrame{} : random.FrameXY(300);
     const auto add = [&](Owned<Trace> curve, bool counts) {
+      trace_Scale(*curve, size);
       if (counts) expected = bbox_Union(expected, trace_GetBoundingBoxInFrame(&frame, *curve));
       Add(std::move(curve), "", part);
     };

@@ -204,6 +204,56 @@ TEST_F(Transforming, AStretchedCircleBecomesAnEllipseAndItsOperationFollows) {
   EXPECT_EQ(doc.GetCurveCount(), 2);
 }
 
+// From the part's unit to that of new parts, and only in all axes.
+TEST_F(Transforming, AScalingIntoTheUsualUnitConvertsTheWholePart) {
+  constexpr double kFactors[] = {25.4, 1 / 25.4, 2};
+  constexpr Vec3 kToolChange{0, 0, 200};
+  Random random;
+  for (int trial = Trials(60); trial > 0; --trial) {
+    const UnitMode units = kUnitModes[random.Int(0, 1)], usual = kUnitModes[random.Int(0, 1)];
+    const double factor = kFactors[random.Int(0, 2)], factorZ = random.Chance(0.8) ? factor : 1;
+    const bool hasOperation = random.Chance(), saysYes = random.Chance();
+    SCOPED_TRACE(testing::Message() << kMillimetresPer[units] << " to " << kMillimetresPer[usual] << " by " << factor
+                                    << ", " << factorZ);
+    doc.settings.modelUnits = units;
+    doc.New();
+    doc.settings.modelUnits = usual;
+    doc.machine.toolChangePoint = kToolChange;
+    MGraphic &other = *AddCurve(Polyline({{5, 6, 7}, {8, 9, 7}})), &chosen = *AddCurve(Polyline({kFirst, {4, 6, 3}}));
+    SetBoxStock({{}, kFirst}, doc);
+    AddTool("flat:2", doc);
+    if (hasOperation) doc.AddOperation(CutThrough("Slot", doc.tools.head, {{}, {5, 0, 0}}, {other.GetTrace()}));
+    doc.database.SelectCurves({&chosen});
+    application.TakeMessages();
+    application.answers = {saysYes ? Answer::Yes : Answer::No};
+    const QString typed = QString::number(factor, 'g', 17), typedZ = QString::number(factorZ, 'g', 17);
+    doc.settings.dialogTransformCommands = random.Chance();
+    frame.RouteCommand(kScale);
+    if (doc.settings.dialogTransformCommands) {
+      const QString steps = "click 1050; type 1287 %1; type 1288 %1; type 1289 %2; press OK";
+      DoSteps(FrontDialog(), steps.arg(typed, typedZ).toStdString());
+    } else {
+      for (const QString &line : {typed, typed, typedZ}) Enter(line);
+    }
+
+    const bool fits = units != usual && factor == kMillimetresPer[units] / kMillimetresPer[usual] && factorZ == factor,
+               converts = fits && (saysYes || !hasOperation);
+    const double ofOthers = converts ? factor : 1;
+    EXPECT_TRUE(IsNear(trace_FirstPosition(*chosen.GetTrace()), {factor, 2 * factor, 3 * factorZ}));
+    EXPECT_TRUE(IsNear(trace_FirstPosition(*other.GetTrace()), Vec3(5, 6, 7) * ofOthers));
+    EXPECT_TRUE(IsNear(doc.GetStock()->box.max, kFirst * ofOthers));
+    EXPECT_EQ(doc.GetUnitMode(), converts ? usual : units);
+    EXPECT_EQ(doc.machine.toolChangePoint, kToolChange);
+    EXPECT_FALSE(doc.setup.convertible);
+    EXPECT_EQ(doc.GetOperationRing().empty(), converts || !hasOperation);
+    EXPECT_EQ(interaction.history.CanUndo(), !converts);
+    EXPECT_TRUE(Selects());
+    const std::string said = testing::PrintToString(application.TakeMessages());
+    EXPECT_EQ(said.find("deletes all machining operations") != said.npos, fits && hasOperation);
+    EXPECT_EQ(said.find("The tools keep their numbers") != said.npos, converts);
+  }
+}
+
 TEST_F(Transforming, TheWholePartIsLocatedWithItsStockAndOriented) {
   const std::vector<Vec3> before = Points();
   SetBoxStock({{-9, -8, 0}, {4, 6, 8}}, doc);
