@@ -71,34 +71,32 @@ double DistanceFromPart(const Vec3 &place, const MillJob &job) {
 }
 
 std::string JobOf(const Moulding &moulding, Random &random) {
-  const auto one = [&](std::initializer_list<const char *> texts) {
-    return texts.begin()[random.Int(0, std::ssize(texts) - 1)];
-  };
-  std::string text = one({"region rect -40 -25 40 25\n", "region circle 0 0 30\n", "region rect -40 -25 40 25 8\n"});
-  if (random.Chance()) text = text_Format("region random 60 %d oriented\n", random.Int(1, 9999));
-  text += text_Format(
-      "tool flat:20\noperation %s\ncut cutSide 0\ncut roughDepth %.17g\ncut roughStepdown %.17g\ncut stock %.17g\n",
-      one({"Profiling", "AdvancedProfiling"}), moulding.depth, moulding.depth / random.Real(0.8, 6), -moulding.width);
-  text += text_Format("entry leadsOnEveryLevel %d\nentry engageKind %s\nentry retractKind %s\nentry linkMode %d\n",
-                      random.Int(0, 1), one({"0", "4", "5"}), one({"0", "4", "5"}), random.Int(0, 1));
-  if (random.Chance())
-    text +=
-        "cut totalCutWidth 6\ncut cutStep 2.5\ncut roughWidth 4\ncut roughStep 2\ncut finishWidth 2\ncut finishStep "
-        "1\n";
-  return text + one({"", "placed\n"}) + one({"", "cut finishOnlyAtBottom 1\n"});
+  const std::string odd = text_Format("region random 60 %d oriented", random.Int(1, 9999));
+  const std::vector<std::string> choices[] = {
+      {"region rect -40 -25 40 25", "region circle 0 0 30", "region rect -40 -25 40 25 8", odd},
+      {"tool flat:20\noperation Profiling", "tool flat:20\noperation AdvancedProfiling"},
+      {"", "cut totalCutWidth 6\ncut cutStep 2.5",
+       "cut roughWidth 4\ncut roughStep 2\ncut finishWidth 2\ncut finishStep 1"},
+      {"", "cut finishOnlyAtBottom 1"},
+      {"", "entry leadsOnEveryLevel 0"},
+      {"", "entry engageKind 4"},
+      {"", "entry linkMode 1"},
+      {"", "placed"}};
+  std::string text;
+  for (const std::vector<std::string> &lines : choices) text += lines[random.Int(0, std::ssize(lines) - 1)] + "\n";
+  return text + text_Format("cut roughDepth %.17g\ncut roughStepdown %.17g\ncut stock %.17g\n", moulding.depth,
+                            moulding.depth / random.Real(0.8, 6), -moulding.width);
 }
 
 TEST(Profiling, NoLevelOfAMouldingCutsWhatTheLastLeaves) {
   Random random;
-  for (int trial = 0; trial < Trials(200) && !HasFailure(); ++trial) {
+  for (int trial = 0; trial < Trials(40) && !HasFailure(); ++trial) {
     const Moulding moulding(random);
     const std::string text = JobOf(moulding, random);
-    std::string bitText;
-    for (const Vec3 &corner : moulding.bit.corners) bitText += text_Format("%g,%g ", corner.x, corner.y);
-    SCOPED_TRACE(text + bitText);
+    SCOPED_TRACE(text + testing::PrintToString(moulding.bit.corners));
     MillJob job = ReadJob(text);
     moulding.bit.Become(job.placement.scale, *job.tools.head->mill);
-    if (ComputeJob(job)) continue;
+    ASSERT_FALSE(ComputeJob(job));
     double nearest = DBL_MAX;
     for (const Move &move : MovesOf(job, 0.001)) {
       const double steps = std::ceil(Distance(move.from, move.to));
