@@ -13,7 +13,11 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/chains/TraceChains.h"
 
 namespace {
 
@@ -72,6 +76,22 @@ std::string FindMissing(const RegionAssociations &associations, const PartModel 
   return {};
 }
 
+// From the tip up. An axis or the other half of the tool that was drawn with it makes another curve of it.
+bool IsToolProfile(const Trace &curve) {
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const BoundingBox box = trace_GetBoundingBox(*trace_StrokeArcs(tolerance, curve));
+  const double lowerEnd = std::min(trace_FirstPosition(curve).y, trace_LastPosition(curve).y);
+  return trace_GetGap(curve) > tolerance && bbox_Size(box).x > tolerance && box.min.y >= lowerEnd - tolerance;
+}
+
+// A drawing may have it in lines and arcs.
+Status JoinToolProfile(TraceList &pieces) {
+  if (pieces.empty() || trace_CountElements(*pieces.head->trace) > 1) return Status::Ok;
+  tracegraph_ResolveCrossings(bs_GetTolerance(Tolerance::General), pieces);
+  trace_RemoveDegenerateElementsInList(pieces);
+  return !pieces.empty() && IsToolProfile(*pieces.head->trace) ? Status::Ok : Status::BadFileType;
+}
+
 }  // namespace
 
 Status CRegionMan::Read(const std::string &path, ImportedPart &imported) const {
@@ -102,7 +122,7 @@ Status CRegionMan::ImportCurveList(const std::string &path, TraceList &curves) c
   if (imported.units && imported.units != part.GetUnitMode()) {
     trace_ScaleTraceList(curves, part.IsMetric() ? kMillimetresPerInch : 1 / kMillimetresPerInch);
   }
-  return Status::Ok;
+  return JoinToolProfile(curves);
 }
 
 Status CRegionMan::ExportRegions(const std::string &path) const {

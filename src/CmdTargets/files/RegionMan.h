@@ -25,7 +25,8 @@ class CRegionMan {
   // Into the database, where curves that meet end to end are joined; gives the new ones, which the caller makes
   // undoable. BadFileType, without a message, unless the extension is known and all in one case.
   Status ImportCurves(const std::string &path, ObjectList &added);
-  // In the part's unit, and into no database: the profile of a tool.
+  // In the part's unit, and into no database: the first is the profile of a tool. A first line or arc is joined to what
+  // meets it; BadFileType unless that runs from a tip up.
   Status ImportCurveList(const std::string &path, TraceList &curves) const;
 
   // The curves on visible layers, as a region file.

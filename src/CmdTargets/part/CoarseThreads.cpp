@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <regex>
 #include <span>
 
@@ -53,6 +54,26 @@ bool NamesMetricThread(const std::string &name, double diameter) {
   });
 }
 
+struct PipeSize {
+  double widest;             // in millimetres
+  double american, british;  // threads an inch
+};
+
+constexpr PipeSize kPipeSizes[] = {
+    {11.5, 27, 28}, {19, 18, 19}, {32, 14, 14}, {std::numeric_limits<double>::infinity(), 11.5, 11}};
+
+// The diameter is in millimetres. In "HSS-G 1/4" G tells how the tap was made, and in "G1 Tap 6" where it lies.
+std::optional<double> PipeThreadsPerInch(const std::string &name, double diameter) {
+  constexpr double kOneInchPipe = 32;
+  static const std::regex american("NP[TS]", kAnyCase), british(R"(BSP|(?:^|\s)G ?(?:[12][ -])?\d+/\d)", kAnyCase),
+      wholeInches(R"((?:^|\s)G[12](?!\d))", kAnyCase);
+  const PipeSize &size = *std::ranges::lower_bound(kPipeSizes, diameter, {}, &PipeSize::widest);
+  if (std::regex_search(name, american)) return size.american;
+  const bool isBritish =
+      std::regex_search(name, british) || (diameter > kOneInchPipe && std::regex_search(name, wholeInches));
+  return isBritish ? std::optional(size.british) : std::nullopt;
+}
+
 }  // namespace
 
 double threads_CoarsePitch(double diameter, UnitMode units) {
@@ -78,9 +99,12 @@ std::optional<double> threads_NamedPitch(std::string name, double diameter, Unit
   for (std::sregex_iterator found(name.begin(), name.end(), isMetricThread ? pitch : perInch), end; found != end;
        ++found) {
     const double before = NumberIn((*found)[1]), number = NumberIn((*found)[2]);
-    if (!isMetricThread && metric && bs_IsEqualTol(before, diameter, kPointTolerance)) continue;  // 6-20 is 20 long
+    const auto isDiameter = [&](double value) { return bs_IsEqualTol(value, diameter, kPointTolerance); };
+    // 6-20 is 20 long, and T8-12 the twelfth of a tray.
+    if (!isMetricThread && metric && (isDiameter(before) || isDiameter(number))) continue;
     const double named = (isMetricThread ? number : kMillimetresPerInch / number) / scale;
     if (named >= kFinest * diameter && named <= kCoarsest * diameter) return named;
   }
-  return std::nullopt;
+  const std::optional<double> perInchOfPipe = PipeThreadsPerInch(name, diameter * scale);
+  return perInchOfPipe ? std::optional(kMillimetresPerInch / *perInchOfPipe / scale) : std::nullopt;
 }

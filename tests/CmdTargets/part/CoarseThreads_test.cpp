@@ -39,6 +39,21 @@ TEST(CoarseThreads, FineOnesByTheirName) {
                                                                       {"M 6-20", 0.236, kInch, kNone},
                                                                       {"Tap 6-20", 6, kMillimetre, kNone},
                                                                       {"TapTool1", 12, kMillimetre, kNone},
+                                                                      {"T8-12", 12, kMillimetre, kNone},
+                                                                      {"T8-12", 0.5, kInch, 1. / 12},
+                                                                      {"1/8 NPT", 10.29, kMillimetre, 25.4 / 27},
+                                                                      {"1/4 npt HSS M42", 0.54, kInch, 1. / 18},
+                                                                      {"1 NPSM", 33.4, kMillimetre, 25.4 / 11.5},
+                                                                      {"1/4-20 NPT", 13.7, kMillimetre, 25.4 / 20},
+                                                                      {"BSP 3/8", 16.66, kMillimetre, 25.4 / 19},
+                                                                      {"Tap G1/8", 9.73, kMillimetre, 25.4 / 28},
+                                                                      {"G 3/4", 26.44, kMillimetre, 25.4 / 14},
+                                                                      {"G1 1/4 HSS M42", 41.91, kMillimetre, 25.4 / 11},
+                                                                      {"g2", 2.347, kInch, 1. / 11},
+                                                                      {"HSS-G 1/4", 6.35, kMillimetre, kNone},
+                                                                      {"M12 G10", 12, kMillimetre, kNone},
+                                                                      {"G4 Tap 6", 6, kMillimetre, kNone},
+                                                                      {"G1 Tap 6", 6, kMillimetre, kNone},
                                                                       {"10-32", 0, kInch, kNone}};
   for (const auto &[name, diameter, units, pitch] : cases) {
     EXPECT_NEAR(threads_NamedPitch(name, diameter, units).value_or(kNone), pitch, 1e-12) << name;

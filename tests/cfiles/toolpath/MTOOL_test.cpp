@@ -142,6 +142,7 @@ TEST(MTOOL, GeneralShapesHaveTheirOutlines) {
   } cases[] = {
       {{.diameter = 40, .fluteLength = 8, .shape = Face, .shankDiameter = 16}, {{0, 20}, {7, 20}, {9, 20}}},
       {{.diameter = 3, .fluteLength = 8, .shape = Face, .shankDiameter = 6}, {{8, 1.5}, {9, 3}}},
+      {{.diameter = 40, .fluteLength = 8, .taperAngle = 20, .shape = Face, .shankDiameter = 16}, {{7, 20}, {9, 20}}},
       {{.diameter = 20, .fluteLength = 6, .taperAngle = 45, .shape = Dovetail}, {{2, 8}, {30, 4}}},
       {{.diameter = 20, .cornerRadius = 1, .fluteLength = 6, .taperAngle = 30, .shape = Dovetail},
        {{1, 10}, {4, 9 + (2 - 3) / std::sqrt(3)}}},

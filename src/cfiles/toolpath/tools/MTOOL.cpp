@@ -37,8 +37,8 @@ void SetTaper(MillToolValues &tool) {
   tool.taperTangent = std::tan(angle);
   if (angle == 0) return;
   MTOOL_DeriveCornerTerms(tool);
-  // A dovetail narrows upwards.
-  if (tool.shape != MillToolShape::Dovetail) tool.topRadius = tool.radius + tool.taperTangent * tool.taperLength;
+  // The sides of the others are drawn otherwise: a face mill is straight, a dovetail narrows upwards.
+  if (MTOOL_IsParametricKind(tool.shape)) tool.topRadius = tool.radius + tool.taperTangent * tool.taperLength;
 }
 
 Status MTOOL_BuildParametric(const MillToolSpec &spec, MillToolValues &tool) {

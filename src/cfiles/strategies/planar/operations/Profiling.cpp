@@ -205,7 +205,7 @@ class Profiler {
                        .partFrom = run.FactsOf(curve).partFrom,
                        .allowance = cut.stock,
                        .compensated = cut.compensation() != 0};
-      QX_TRY(Measure(wall));
+      QX_TRY(Measure(bslist_GetLast(levels)->height, wall));
       if (!madeFor || !TakesSamePasses(*madeFor, wall) || (isLast && plan.finishesLast)) {
         pattern = std::make_shared<ZLevel>();
         pattern->height = level.height;
@@ -225,8 +225,11 @@ class Profiler {
     return Status::Ok;
   }
 
-  Status Measure(ProfileWall &wall) const {
-    const double depth = TopOf(wall.curve) - wall.levelZ;
+  // A moulding bit reaches over the curve into the part. It gets wider upwards, so on the upper levels it must stand as
+  // far off as on the last, or it would cut what the last leaves.
+  Status Measure(double lastZ, ProfileWall &wall) const {
+    const bool isMoulding = cut.stock < 0 && run.job.tool.shape == MillToolShape::UserDefined;
+    const double depth = TopOf(wall.curve) - (isMoulding ? lastZ : wall.levelZ);
     double radius = 0, highestRadius = 0;
     if (!path25_RunsOnCurves(cut)) {
       QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(depth, 0.0), radius));
