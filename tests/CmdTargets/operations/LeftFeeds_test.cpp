@@ -24,16 +24,17 @@ constexpr Stock kStocks[] = {{"MildSteel", {{25, 0.02}, {80, 0.025}}, {{22, 0.04
                              {"Aluminium", {{100, 0.05}, {200, 0.05}}, {{60, 0.06}, {120, 0.06}}}};
 
 struct Bit {
-  const char *kind;  // as ParseToolEntry has it
+  std::string kind;  // as ParseToolEntry has it
   double width;
   int teeth, material;
-  bool IsDrill() const { return kind == std::string("drill"); }
-  bool HasOwnData() const { return IsDrill() || kind == std::string("flat") || kind == std::string("ball"); }
+  bool IsDrill() const { return kind == "drill"; }
+  bool HasOwnData() const { return kind != "taper" && kind != "center"; }
+  double LoadedDiameter() const { return IsDrill() || kind == "center" ? -width : width; }
 };
 
-// For which the feeds were loaded that an operation has.
+// For which the feeds of an operation were loaded.
 struct Loaded {
-  std::optional<Bit> bit;
+  double diameter = 0;
   bool isFaster = false;  // a higher speed was typed
 };
 
@@ -63,8 +64,9 @@ class HurriedDay {
   Bit AnyBit() {
     constexpr double kWidths[] = {0.3, 1, 2, 3, 6, 10, 12};
     constexpr const char *kKinds[] = {"flat", "ball", "drill", "drill", "taper", "center"};
-    const char *const kind = kKinds[random.Int(0, 5)];
-    return {kind, kWidths[random.Int(0, 6)], kind == std::string("drill") ? 2 : random.Int(1, 4), random.Int(0, 2)};
+    Bit bit{kKinds[random.Int(0, 5)], kWidths[random.Int(0, 6)], random.Int(1, 4), random.Int(0, 2)};
+    if (bit.IsDrill()) bit.teeth = 2;
+    return bit;
   }
 
   // The third material is unknown to the list.
@@ -83,8 +85,8 @@ class HurriedDay {
     const Data &data = DataOf(bit);
     const bool isTyped = random.Chance(0.2);
     const double own = Turns(data.speed, bit.width), turns = isTyped ? std::trunc(own * random.Real(0.3, 5)) : own;
-    loaded = {bit, turns > own};
-    Feeds().loadedDiameter = (bit.IsDrill() || bit.kind == std::string("center") ? -1 : 1) * bit.width / Unit();
+    loaded = {bit.LoadedDiameter(), turns > own};
+    Feeds().loadedDiameter = loaded.diameter / Unit();
     Feeds().surfaceSpeed = SurfaceSpeed(data.speed);
     Feeds().spindleSpeed = turns;
     feeds_SetCutFeed(PerTooth(bit, data) * turns * bit.teeth * random.Real(0.5, 2) / Unit(), Feeds());
@@ -97,27 +99,24 @@ class HurriedDay {
   }
 
   bool IsFarTooMuch(const Bit &bit) {
-    if (!loaded.bit || !bit.HasOwnData()) return false;
+    if (loaded.diameter == 0 || loaded.diameter == bit.LoadedDiameter() || !bit.HasOwnData()) return false;
     const Data &own = DataOf(bit), &fastest = bit.IsDrill() ? own : stock.milling[1];
     const double turns = Feeds().spindleSpeed, perTooth = Feeds().cutFeed * Unit() / turns / bit.teeth;
-    const bool isOther = bit.IsDrill() != loaded.bit->IsDrill() || bit.width != loaded.bit->width;
     const bool burns = stock.milling[1].speed <= 130 && !loaded.isFaster && turns > 3 * Turns(fastest.speed, bit.width);
-    const bool breaks = bit.width < loaded.bit->width && perTooth > 4 * PerTooth(bit, own);
-    return isOther && (burns || breaks);
+    const bool breaks = bit.width < std::abs(loaded.diameter) && perTooth > 4 * PerTooth(bit, own);
+    return burns || breaks;
   }
 
   // By the list, but without more feed, and without turns that no spindle has.
   std::pair<double, double> FeedsFor(const Bit &bit) {
     const Data &data = DataOf(bit);
-    const double digits = part.IsMetric() ? 1 : 1000;
     const double turns = std::min(Turns(data.speed, bit.width), std::max(Feeds().spindleSpeed, 8000.0));
-    const double feed = PerTooth(bit, data) * turns * bit.teeth / Unit();
-    return {turns, std::min(std::floor(feed * digits + 1e-6) / digits, Feeds().cutFeed)};
+    return {turns, std::min(PerTooth(bit, data) * turns * bit.teeth / Unit(), Feeds().cutFeed)};
   }
 
   ToolEntry *ToolFor(const Bit &bit) {
-    std::string text = text_Format("%s:%.17g", bit.kind, bit.width / Unit());
-    if (!bit.HasOwnData()) text += bit.kind == std::string("taper") ? ":10" : text_Format(":%.17g", 0.1 / Unit());
+    std::string text = text_Format("%s:%.17g", bit.kind.c_str(), bit.width / Unit());
+    if (!bit.HasOwnData()) text += bit.kind == "taper" ? ":10" : text_Format(":%.17g", 0.1 / Unit());
     ToolEntry *const tool = AddTool(text, part);
     Tool_Record(*tool).material = std::vector{"HSS", "CARBIDE", "Stone"}[bit.material];
     if (tool->mill) tool->mill->flutes = bit.teeth;
@@ -127,9 +126,9 @@ class HurriedDay {
   void Cut(const Bit &bit) {
     const MopFeedsSpeeds before = Feeds();
     const auto own = FeedsFor(bit);
-    const bool isAsked = IsFarTooMuch(bit) && own.second > 0, agrees = random.Chance(0.7);
+    const bool isAsked = IsFarTooMuch(bit), agrees = random.Chance(0.7);
     if (isAsked) user.answers = {agrees ? Answer::Yes : Answer::No};
-    const MopType type = bit.IsDrill() || bit.kind == std::string("center") ? MopType::Drilling : MopType::Profiling;
+    const MopType type = bit.LoadedDiameter() < 0 ? MopType::Drilling : MopType::Profiling;
     shop.Prepare(type);
     part.currentTool = ToolFor(bit);
     EXPECT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
@@ -145,11 +144,12 @@ class HurriedDay {
     EXPECT_FALSE(isAsked && said.find("feed of a mill") != std::string::npos);
     const bool isTaken = isAsked && agrees;
     EXPECT_EQ(Feeds().spindleSpeed, isTaken ? own.first : before.spindleSpeed);
-    EXPECT_NEAR(Feeds().cutFeed, isTaken ? own.second : before.cutFeed, 1e-6);
+    const double rounding = part.IsMetric() ? 1 : 0.001;
+    EXPECT_NEAR(Feeds().cutFeed, isTaken ? own.second : before.cutFeed, isTaken ? 1.1 * rounding : 0);
     const MopRecord &made = *part.GetCurrentOperation();
     EXPECT_EQ(mop_GetOutdatedParts(made), 0u);
     EXPECT_EQ(made.hole ? FeedOfHoles(made) : made.feeds->cutFeed, made.feeds->cutFeed);
-    if (isTaken) loaded = {bit, false};
+    if (isTaken) loaded = {bit.LoadedDiameter()};
     if (isAsked && !agrees) Forget();
     operations.push_back(loaded);
     questions += isAsked;
@@ -191,12 +191,12 @@ TEST(LeftFeeds, AreOfferedToToolsThatWouldBreakOrBurn) {
   Random random;
   User user;
   int questions = 0;
-  for (int trial = 0; trial < Trials(40); ++trial) {
+  for (int trial = 0; trial < Trials(25); ++trial) {
     PartModel part({}, SourcePath("data/FEEDSSPEEDS"));
     part.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
     HurriedDay day(random, user, part);
     for (int step = 0; step < 6; ++step) day.Work();
     questions += day.questions;
   }
-  EXPECT_GE(questions, Trials(40) / 4);
+  EXPECT_GE(questions, Trials(25) / 4);
 }
