@@ -227,7 +227,7 @@ constexpr MopField kFields[] = {
     ROW("spare224", spare224, 224, Real),
     ROW("spare232", spare232, 232, Real),
     ROW("spare240", spare240, 240, Real),
-    ROW("spare248", spare248, 248, Real),
+    ROW("loadedDiameter", loadedDiameter, 248, Length),
 };
 }  // namespace feeds_speeds
 

@@ -317,7 +317,8 @@ struct MopFeedsSpeeds {
   double spare224 = 0;
   double spare232 = 0;
   double spare240 = 0;
-  double spare248 = 0;
+  // Of the tool for which Load Feeds/Speeds has filled this: below 0 if it makes holes; 0 for what was typed.
+  double loadedDiameter = 0;
 };
 
 struct MopHoleParams {

@@ -12,8 +12,6 @@ constexpr double kRadiusMargin = 1e-5;
 constexpr double kFullWidthPerRadius = 1.998;
 constexpr double kLeastBallDepth = 0.001;
 
-bool IsTapered(MillToolShape shape) { return shape >= TaperFlat && shape <= TaperCornerRadius; }
-
 double FlatRadius(const MillToolValues &tool) {
   return MTOOL_IsBall(tool.shape) ? 0 : tool.radius - tool.cornerRadius * tool.taperCosine;
 }
@@ -38,7 +36,7 @@ void GrowCorner(double allowance, MillToolValues &tool) {
   const bool sharp = tool.cornerRadius + allowance < kZeroTolerance;
   tool.cornerRadius = sharp ? 0 : tool.cornerRadius + allowance;
   if (MTOOL_IsBall(tool.shape)) return;
-  tool.shape = IsTapered(tool.shape) ? (sharp ? TaperFlat : TaperCornerRadius) : (sharp ? Flat : CornerRadius);
+  tool.shape = MTOOL_IsTapered(tool.shape) ? (sharp ? TaperFlat : TaperCornerRadius) : (sharp ? Flat : CornerRadius);
 }
 
 // The corner keeps its centre. What it can't take of a shrinking moves the sharp edge along its bisector.
@@ -91,7 +89,8 @@ std::optional<double> RadiusAt(const MillToolRecord &tool, double height) {
 
 double HeightAt(const MillToolValues &tool, double radius) {
   const bool onSide = radius >= tool.radius + kZeroTolerance || MTOOL_IsFlat(tool.shape);
-  if (onSide) return CornerHeight(tool) + (IsTapered(tool.shape) ? (radius - tool.radius) / tool.taperTangent : 0);
+  if (onSide)
+    return CornerHeight(tool) + (MTOOL_IsTapered(tool.shape) ? (radius - tool.radius) / tool.taperTangent : 0);
   const double intoCorner = std::clamp(radius - FlatRadius(tool), 0.0, tool.cornerRadius);
   return tool.cornerRadius - std::sqrt(Square(tool.cornerRadius) - Square(intoCorner));
 }
@@ -107,14 +106,14 @@ double MTOOL_HeadHeight(const MillToolRecord &tool) {
 }
 
 double MTOOL_EndHeight(const MillToolRecord &tool) {
-  const bool widens = IsTapered(tool.shape) || tool.shape == UserDefined;
+  const bool widens = MTOOL_IsTapered(tool.shape) || tool.shape == UserDefined;
   return widens ? std::min(tool.fluteLength, tool.topRadius) : tool.cornerRadius;
 }
 
 Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy) {
   if (MTOOL_IsBall(tool.shape) && tool.cornerRadius + allowance < kZeroTolerance) return Status::NegativeTolerance;
   Owned<MillToolRecord> grown = MTOOL_Copy(tool);
-  if (IsTapered(tool.shape)) {
+  if (MTOOL_IsTapered(tool.shape)) {
     GrowTapered(allowance, *grown);
   } else if (MTOOL_IsParametricKind(tool.shape)) {
     Widen(allowance, *grown);

@@ -13,6 +13,9 @@ inline bool MTOOL_IsBall(MillToolShape shape) {
 inline bool MTOOL_IsFlat(MillToolShape shape) {
   return shape == MillToolShape::Flat || shape == MillToolShape::TaperFlat;
 }
+inline bool MTOOL_IsTapered(MillToolShape shape) {
+  return shape >= MillToolShape::TaperFlat && shape <= MillToolShape::TaperCornerRadius;
+}
 
 // Whether the shank has a typed width of its own. The others show theirs in their outline.
 inline bool MTOOL_HasShank(MillToolShape shape) {

@@ -1,4 +1,6 @@
 // Set Feeds/Speeds, where they are typed, and Load Feeds/Speeds, where they follow from the cutting data.
+#include "CmdTargets/operations/LeftFeeds.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "classlib/forms/CDialog.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/handlers.h"
@@ -77,17 +79,28 @@ class CSetFeedsSpeedsDlg : public CDialog<OperationPage> {
   std::int32_t spindleSpeed;
 };
 
+// Behind a flat or round tip a tapered mill cuts with more than that. A pointed one has no width.
+double WidthForFeed(const ToolEntry &tool, UnitMode units) {
+  constexpr PerUnit<double> kAboveTip{0.04, 1};
+  const double diameter = 2 * Tool_Record(tool).radius;
+  if (!tool.mill || !MTOOL_IsTapered(tool.mill->shape) || diameter == 0) return diameter;
+  const double widening = tool.mill->taperTangent * std::max(kAboveTip[units] - tool.mill->tangentHeight, 0.0);
+  return std::min(diameter + 2 * widening, 2 * tool.mill->topRadius);
+}
+
 class CLoadFeedsSpeedsPage : public CPropertyPage {
  public:
   CLoadFeedsSpeedsPage(const CFeedsSpeedsDatabase &cuttingData, const ToolEntry *tool, MopFeedsSpeeds &stored,
                        std::string &lastStockMaterial)
       : CPropertyPage(tr("Load Feeds/Speeds")),
         database(cuttingData),
+        currentTool(tool),
         record(stored),
         chosenForPart(lastStockMaterial),
         stockMaterial(PlaceOf(lastStockMaterial, cuttingData.GetStockMaterials())) {
     if (!tool) return;
-    diameter = 2 * Tool_Record(*tool).radius;
+    diameter = toolDiameter = 2 * Tool_Record(*tool).radius;
+    widthForFeed = WidthForFeed(*tool, units);
     if (tool->mill) flutes = std::clamp(tool->mill->flutes, 1, kMostFlutes);
     toolMaterial = PlaceOf(Tool_Record(*tool).material, database.GetToolMaterials());
     if (tool->drill) PreferDrilling();
@@ -154,10 +167,13 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
     if (EntryOf(drilling).surfaceSpeed > 0) type = drilling;
   }
 
+  double ListedFeed() const {
+    return feeds_PerTooth(units, EntryOf(type), diameter == toolDiameter ? widthForFeed : diameter);
+  }
+
   void LookUp() {
-    const FeedsSpeedsEntry entry = EntryOf(type);
-    surfaceSpeed = feeds_SurfaceSpeed(units, entry);
-    feedPerTooth = listedFeed = feeds_PerTooth(units, entry, diameter);
+    surfaceSpeed = feeds_SurfaceSpeed(units, EntryOf(type));
+    feedPerTooth = listedFeed = ListedFeed();
     if (diameter > 0) spindleSpeed = Revolutions();
     if (diameter > 0) ComputeCutFeed();
     UpdateData(false);
@@ -166,7 +182,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   // A feed that was typed stays.
   void FollowDiameter() {
     if (feedPerTooth == listedFeed) {
-      feedPerTooth = listedFeed = feeds_PerTooth(units, EntryOf(type), diameter);
+      feedPerTooth = listedFeed = ListedFeed();
       ShowTexts({feedPerTooth});
     }
     ComputeSpindleSpeed();
@@ -187,6 +203,9 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   void StoreComputedValues() {
+    record.loadedDiameter = currentTool ? leftfeeds_LoadedDiameter(*currentTool, diameter) : diameter;
+    record.surfaceSpeed = surfaceSpeed;
+    record.feedPerTooth = feedPerTooth;
     record.spindleSpeed = spindleSpeed;
     feeds_SetCutFeed(cutFeed, record);
     chosenForPart = database.GetStockMaterials()[stockMaterial];
@@ -201,19 +220,17 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
     UpdateData(false);
   }
 
-  void OnOK() override {
-    record.surfaceSpeed = surfaceSpeed;
-    record.feedPerTooth = feedPerTooth;
-    StoreComputedValues();
-  }
+  void OnOK() override { StoreComputedValues(); }
 
   const CFeedsSpeedsDatabase &database;
+  const ToolEntry *const currentTool;
   const UnitMode units = Doc().GetUnitMode();
   MopFeedsSpeeds &record;
   std::string &chosenForPart;
   std::int32_t type = 0, stockMaterial = 0, toolMaterial = 0, flutes = 2;
   double diameter = 1, surfaceSpeed = 0, feedPerTooth = 0, spindleSpeed = 0, cutFeed = 0;
   double listedFeed = 0;  // per tooth, for this diameter
+  double toolDiameter = 0, widthForFeed = 0;
 };
 
 // A part for which none was chosen stands at the first of the list.
@@ -267,5 +284,7 @@ bool EditFeedsSpeeds(MopFeedsSpeeds &feeds) {
   if (!CheckHasDatabase()) return false;
   const MopFeedsSpeeds before = feeds;
   CSetFeedsSpeedsDlg(feeds).DoModal();
-  return AnnounceIfChanged(before, feeds);
+  if (!AnnounceIfChanged(before, feeds)) return false;
+  feeds.loadedDiameter = 0;
+  return true;
 }

@@ -1,0 +1,143 @@
+#include "CmdTargets/operations/LeftFeeds.h"
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/toolpath/tools/Tool.h"
+
+namespace {
+
+bool HasOwnWidth(const ToolEntry &tool) {
+  return tool.mill ? !MTOOL_IsTapered(tool.mill->shape) : tool.drill->kind != DrillToolKind::CenterDrill;
+}
+
+// Drills engrave, too.
+bool SuitsItsTool(const MopRecord &op) {
+  return op.tool->mill ? mop_GetCategory(op) == MopCategory::Milling : op.type == MopType::Drilling;
+}
+
+double SpeedOf(const FeedsSpeedsEntry &entry) { return SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed); }
+
+// The feeds that an operation has against those that the list has for its tool.
+class Comparison {
+ public:
+  Comparison(const MopRecord &op, const PartModel &model)
+      : part(model),
+        feeds(*op.feeds),
+        tool(*op.tool),
+        width(2 * Tool_Record(tool).radius),
+        teeth(tool.mill ? std::max(tool.mill->flutes, 1) : 2),
+        listed(Find(tool.drill ? "Drilling" : Milling(), ToolMaterial())),
+        listedPerTooth(feeds_PerTooth(units, listed, width)) {}
+
+  bool IsLeftByOther() const {
+    return feeds.loadedDiameter != 0 &&
+           std::abs(feeds.loadedDiameter - leftfeeds_LoadedDiameter(tool, width)) > kPointTolerance;
+  }
+
+  // In aluminium, wood and plastics wide tools may well turn fast. Many a mill has inserts although its Material says
+  // HSS: so the fastest data count.
+  bool TurnsTooFast() const {
+    constexpr double kFastestInSlowMetal = 130'000, kMost = 3;
+    const FeedsSpeedsEntry fastest = FastestMilling();
+    const bool isTyped =
+        feeds.spindleSpeed > feeds_SpindleSpeed(units, feeds.surfaceSpeed, std::abs(feeds.loadedDiameter));
+    return !isTyped && SpeedOf(fastest) <= kFastestInSlowMetal &&
+           feeds.spindleSpeed > kMost * SpindleSpeed(tool.mill ? fastest : listed);
+  }
+
+  bool TakesTooMuch() const {
+    constexpr double kMost = 4;
+    return width < std::abs(feeds.loadedDiameter) - kPointTolerance &&
+           feeds.cutFeed > kMost * listedPerTooth * feeds.spindleSpeed * teeth;
+  }
+
+  // For thin mills the list has speeds that no spindle reaches.
+  MopFeedsSpeeds OwnFeeds() const {
+    constexpr double kUsualSpindle = 8000;
+    MopFeedsSpeeds own = feeds;
+    own.loadedDiameter = leftfeeds_LoadedDiameter(tool, width);
+    own.surfaceSpeed = feeds_SurfaceSpeed(units, listed);
+    own.feedPerTooth = listedPerTooth;
+    own.spindleSpeed = std::min(SpindleSpeed(listed), std::max(feeds.spindleSpeed, kUsualSpindle));
+    feeds_SetCutFeed(std::min(feeds_CutFeed(units, listedPerTooth, own.spindleSpeed, teeth), feeds.cutFeed), own);
+    return own;
+  }
+
+ private:
+  const std::string &Milling() const { return part.feedsDatabase->GetTypes()[0]; }
+
+  // One that the list doesn't know counts as its first, as in Load Feeds/Speeds.
+  const std::string &ToolMaterial() const {
+    const CFeedsSpeedsDatabase::Keys &known = part.feedsDatabase->GetToolMaterials();
+    const auto found = std::ranges::find(known, Tool_Record(tool).material);
+    return found == known.end() ? known[0] : *found;
+  }
+
+  // Zeros where the list has none.
+  FeedsSpeedsEntry Find(const std::string &type, const std::string &toolMaterial) const {
+    return part.feedsDatabase->FindEntry(type, part.setup.stockMaterial, toolMaterial).value_or(FeedsSpeedsEntry{});
+  }
+
+  FeedsSpeedsEntry FastestMilling() const {
+    std::vector<FeedsSpeedsEntry> data;
+    for (const std::string &material : part.feedsDatabase->GetToolMaterials())
+      data.push_back(Find(Milling(), material));
+    return std::ranges::max(data, {}, SpeedOf);
+  }
+
+  double SpindleSpeed(const FeedsSpeedsEntry &entry) const {
+    return feeds_SpindleSpeed(units, feeds_SurfaceSpeed(units, entry), width);
+  }
+
+  const PartModel &part;
+  const UnitMode units = part.GetUnitMode();
+  const MopFeedsSpeeds &feeds;
+  const ToolEntry &tool;
+  const double width;
+  const int teeth;
+  const FeedsSpeedsEntry listed;
+  const double listedPerTooth;
+};
+
+// Else this operation would be asked about again when it is deleted and made anew.
+void ForgetLoadedDiameters(PartModel &part) {
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (op->feeds) op->feeds->loadedDiameter = 0;
+  }
+}
+
+}  // namespace
+
+double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed) {
+  const double diameter = HasOwnWidth(tool) ? 2 * Tool_Record(tool).radius : typed;
+  return tool.drill ? -diameter : diameter;
+}
+
+std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part) {
+  if (!part.feedsDatabase || !op.feeds || !op.tool || !HasOwnWidth(*op.tool) || !SuitsItsTool(op)) return {};
+  if (!(op.feeds->spindleSpeed > 0 && op.feeds->cutFeed > 0)) return {};
+  const Comparison comparison(op, part);
+  if (!comparison.IsLeftByOther() || !(comparison.TurnsTooFast() || comparison.TakesTooMuch())) return {};
+  const MopFeedsSpeeds own = comparison.OwnFeeds();
+  return own.cutFeed > 0 ? std::optional(own) : std::nullopt;
+}
+
+bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
+  const std::optional<MopFeedsSpeeds> own = leftfeeds_FindOwn(op, part);
+  if (!own) return false;
+  const auto text = [](double value) { return text_Format("%.6g", value); };
+  const UserText question{
+      0,
+      "The speed and the feed are still those of another tool: %1 turns, %2 a minute.  For this "
+      "one the same cutting data give %3 and %4.  Take these?",
+      {text(op.feeds->spindleSpeed), text(op.feeds->cutFeed), text(own->spindleSpeed), text(own->cutFeed)}};
+  const bool isTaken = appsup_Ask(question);
+  if (isTaken) {
+    op.feeds = own;
+  } else {
+    ForgetLoadedDiameters(part);
+    op.feeds->loadedDiameter = 0;
+  }
+  return isTaken;
+}

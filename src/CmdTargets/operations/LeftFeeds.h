@@ -1,0 +1,16 @@
+// Tools that were left with the feeds of another one, which break thin mills, and burn wide ones in steel.
+#pragma once
+
+#include "CmdTargets/part/PartModel.h"
+
+// For MopFeedsSpeeds::loadedDiameter. Tapered mills and center drills cut with another width than their own: that which
+// was typed.
+double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed);
+
+// What the cutting data give a milling or drilling that still has what Load Feeds/Speeds has given for another tool, if
+// that is far too much for its own. None where it was typed, which is meant.
+std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part);
+
+// Offers these to a new operation, and gives whether it has taken them. After a No nobody is asked until feeds are
+// loaded again.
+bool leftfeeds_Offer(PartModel &part, MopRecord &op);

@@ -1,0 +1,202 @@
+#include <gmock/gmock.h>
+
+#include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/files.h"
+#include "support/random.h"
+
+namespace {
+
+// As the shipped cutting data have them: metres a minute, and the feed a tooth from 6 mm on.
+struct Data {
+  double speed, perTooth;
+};
+struct Stock {
+  const char *name;
+  Data milling[2], drilling[2];  // HSS and carbide
+};
+constexpr Stock kStocks[] = {{"MildSteel", {{25, 0.02}, {80, 0.025}}, {{22, 0.045}, {60, 0.05}}},
+                             {"StainlessSteel", {{14, 0.015}, {50, 0.02}}, {{10, 0.035}, {30, 0.035}}},
+                             {"Aluminium", {{100, 0.05}, {200, 0.05}}, {{60, 0.06}, {120, 0.06}}}};
+
+struct Bit {
+  std::string kind;  // as ParseToolEntry has it
+  double width;
+  int teeth, material;
+  bool IsDrill() const { return kind == "drill"; }
+  bool HasOwnData() const { return kind != "taper" && kind != "center"; }
+  double LoadedDiameter() const { return IsDrill() || kind == "center" ? -width : width; }
+};
+
+// For which the feeds of an operation were loaded.
+struct Loaded {
+  double diameter = 0;
+  bool isFaster = false;  // a higher speed was typed
+};
+
+// Mills and drills with tools as they come, and loads or types their feeds only now and then.
+class HurriedDay {
+ public:
+  HurriedDay(Random &source, User &asked, PartModel &model)
+      : random(source), user(asked), part(model), stock(kStocks[random.Int(0, 2)]) {
+    part.simulation.SetStock(nullptr);
+    part.setup.CutMaterial(stock.name);
+    Load(AnyBit());
+  }
+
+  void Work() {
+    const Bit bit = AnyBit();
+    if (random.Chance(0.3)) Load(bit);
+    if (random.Chance(0.1)) Type();
+    Cut(bit);
+    if (random.Chance(0.2) && operations.size() > 1) Delete();
+  }
+  int questions = 0;
+
+ private:
+  MopFeedsSpeeds &Feeds() { return part.GetDefaults().feeds; }
+  double Unit() const { return part.IsMetric() ? 1 : kMillimetresPerInch; }
+
+  Bit AnyBit() {
+    constexpr double kWidths[] = {0.3, 1, 2, 3, 6, 10, 12};
+    constexpr const char *kKinds[] = {"flat", "ball", "drill", "drill", "taper", "center"};
+    Bit bit{kKinds[random.Int(0, 5)], kWidths[random.Int(0, 6)], random.Int(1, 4), random.Int(0, 2)};
+    if (bit.IsDrill()) bit.teeth = 2;
+    return bit;
+  }
+
+  // The third material is unknown to the list.
+  const Data &DataOf(const Bit &bit) const {
+    return (bit.IsDrill() ? stock.drilling : stock.milling)[bit.material % 2];
+  }
+  static double PerTooth(const Bit &bit, const Data &data) { return data.perTooth * std::min(bit.width / 6, 1.0); }
+
+  // Whole metres or feet.
+  double SurfaceSpeed(double speed) const { return part.IsMetric() ? speed : std::trunc(speed / 0.3048); }
+  double Turns(double speed, double width) const {
+    return std::trunc(SurfaceSpeed(speed) * (part.IsMetric() ? 1000 : 304.8) / (kPi * width));
+  }
+
+  void Load(const Bit &bit) {
+    const Data &data = DataOf(bit);
+    const bool isTyped = random.Chance(0.2);
+    const double own = Turns(data.speed, bit.width), turns = isTyped ? std::trunc(own * random.Real(0.3, 5)) : own;
+    loaded = {bit.LoadedDiameter(), turns > own};
+    Feeds().loadedDiameter = loaded.diameter / Unit();
+    Feeds().surfaceSpeed = SurfaceSpeed(data.speed);
+    Feeds().spindleSpeed = turns;
+    feeds_SetCutFeed(PerTooth(bit, data) * turns * bit.teeth * random.Real(0.5, 2) / Unit(), Feeds());
+  }
+
+  void Type() {
+    Feeds().spindleSpeed = random.Int(3000, 9000);
+    Feeds().loadedDiameter = 0;
+    loaded = {};
+  }
+
+  bool IsFarTooMuch(const Bit &bit) {
+    if (loaded.diameter == 0 || loaded.diameter == bit.LoadedDiameter() || !bit.HasOwnData()) return false;
+    const Data &own = DataOf(bit), &fastest = bit.IsDrill() ? own : stock.milling[1];
+    const double turns = Feeds().spindleSpeed, perTooth = Feeds().cutFeed * Unit() / turns / bit.teeth;
+    const bool burns = stock.milling[1].speed <= 130 && !loaded.isFaster && turns > 3 * Turns(fastest.speed, bit.width);
+    const bool breaks = bit.width < std::abs(loaded.diameter) && perTooth > 4 * PerTooth(bit, own);
+    return burns || breaks;
+  }
+
+  // By the list, but without more feed, and without turns that no spindle has.
+  std::pair<double, double> FeedsFor(const Bit &bit) {
+    const Data &data = DataOf(bit);
+    const double turns = std::min(Turns(data.speed, bit.width), std::max(Feeds().spindleSpeed, 8000.0));
+    return {turns, std::min(PerTooth(bit, data) * turns * bit.teeth / Unit(), Feeds().cutFeed)};
+  }
+
+  ToolEntry *ToolFor(const Bit &bit) {
+    std::string text = text_Format("%s:%.17g", bit.kind.c_str(), bit.width / Unit());
+    if (!bit.HasOwnData()) text += bit.kind == "taper" ? ":10" : text_Format(":%.17g", 0.1 / Unit());
+    ToolEntry *const tool = AddTool(text, part);
+    Tool_Record(*tool).material = std::vector{"HSS", "CARBIDE", "Stone"}[bit.material];
+    if (tool->mill) tool->mill->flutes = bit.teeth;
+    return tool;
+  }
+
+  void Cut(const Bit &bit) {
+    const MopFeedsSpeeds before = Feeds();
+    const auto own = FeedsFor(bit);
+    const bool isAsked = IsFarTooMuch(bit), agrees = random.Chance(0.7);
+    if (isAsked) user.answers = {agrees ? Answer::Yes : Answer::No};
+    const MopType type = bit.LoadedDiameter() < 0 ? MopType::Drilling : MopType::Profiling;
+    shop.Prepare(type);
+    part.currentTool = ToolFor(bit);
+    EXPECT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
+                                       if (blocks.hole) blocks.hole->drillDepth = 5 / Unit();
+                                       if (blocks.hole) blocks.hole->addToolTip = 0;
+                                       if (blocks.strategy) blocks.strategy->cut.roughDepth = 0.1 / Unit();
+                                     })));
+    user.answers.clear();
+    const std::string said = user.TakeMessages();
+    SCOPED_TRACE(testing::Message() << stock.name << " " << bit.kind << " " << bit.width << " at "
+                                    << before.spindleSpeed << ", " << before.cutFeed << ": " << said);
+    EXPECT_EQ(said.find("those of another tool") != std::string::npos, isAsked);
+    EXPECT_FALSE(isAsked && said.find("feed of a mill") != std::string::npos);
+    const bool isTaken = isAsked && agrees;
+    EXPECT_EQ(Feeds().spindleSpeed, isTaken ? own.first : before.spindleSpeed);
+    const double rounding = part.IsMetric() ? 1 : 0.001;
+    EXPECT_NEAR(Feeds().cutFeed, isTaken ? own.second : before.cutFeed, isTaken ? 1.1 * rounding : 0);
+    const MopRecord &made = *part.GetCurrentOperation();
+    EXPECT_EQ(mop_GetOutdatedParts(made), 0u);
+    EXPECT_EQ(made.hole ? FeedOfHoles(made) : made.feeds->cutFeed, made.feeds->cutFeed);
+    if (isTaken) loaded = {bit.LoadedDiameter()};
+    if (isAsked && !agrees) Forget();
+    operations.push_back(loaded);
+    questions += isAsked;
+  }
+
+  static double FeedOfHoles(const MopRecord &op) {
+    for (const ClsRecord &record : op.toolpath->records) {
+      if (record.kind == ClsKind::Cycle) return record.cycle().feed;
+    }
+    return 0;
+  }
+
+  void Forget() {
+    loaded = {};
+    for (Loaded &other : operations) other = {};
+  }
+
+  // Which chooses the one before it, and its feeds.
+  void Delete() {
+    const Owned<MopRecord> gone = part.RemoveOperation(part.GetCurrentOperation());
+    part.SetCurrentOperation(part.GetOperationBeforeNew());
+    operations.pop_back();
+    loaded = operations.back();
+  }
+
+  Random &random;
+  User &user;
+  PartModel &part;
+  const Stock stock;
+  CMopMan mopMan{part};
+  Shop shop{part, mopMan};
+  Loaded loaded;
+  std::vector<Loaded> operations;
+};
+
+}  // namespace
+
+TEST(LeftFeeds, AreOfferedToToolsThatWouldBreakOrBurn) {
+  Random random;
+  User user;
+  int questions = 0;
+  for (int trial = 0; trial < Trials(25); ++trial) {
+    PartModel part({}, SourcePath("data/FEEDSSPEEDS"));
+    part.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
+    HurriedDay day(random, user, part);
+    for (int step = 0; step < 6; ++step) day.Work();
+    questions += day.questions;
+  }
+  EXPECT_GE(questions, Trials(25) / 4);
+}
