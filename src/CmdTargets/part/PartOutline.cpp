@@ -8,6 +8,9 @@ namespace {
 // How much larger the area of a panel is than that of a groove or a rebate in it.
 constexpr double kTimesGroove = 4, kTimesRebate = 1.5;
 
+// The share of its own box that a rectangle fills, also one with round corners, but no circle.
+constexpr double kFullBox = 0.85;
+
 double FlatSizeOf(const BoundingBox &box) {
   const Vec3 size = bbox_Size(box);
   return size.x * size.y;
@@ -26,16 +29,18 @@ double ShareIn(const BoundingBox &other, const BoundingBox &box) {
 }
 
 // One that is drawn past the edge, so that the tool runs out there. With less of it inside it is the next panel, which
-// overlaps by rounding.
+// overlaps by rounding. A small part lies so in the step round it, but that hardly reaches farther than the tool needs.
 bool LiesAsRebate(const BoundingBox &panel, const BoundingBox &box) {
   constexpr double kLeastShare = 0.2;
   const double farthest = bs_IsMetric() ? 25 : 1;
   const Vec3 size = bbox_Size(panel);
+  double left = 0;  // of the panel, beside the curve
   for (const int axis : {0, 1}) {
     const double past = std::max(panel.min[axis] - box.min[axis], box.max[axis] - panel.max[axis]);
     if (past > std::min(farthest, size[axis] / 3) + kPointTolerance) return false;
+    left = std::max({left, box.min[axis] - panel.min[axis], panel.max[axis] - box.max[axis]});
   }
-  return ShareIn(panel, box) >= kLeastShare;
+  return left > farthest && ShareIn(panel, box) >= kLeastShare;
 }
 
 // The importer calls the outlines of letters "Text1", "MText2" and so on.
@@ -109,7 +114,7 @@ class Drawing {
   }
 
   bool IsGroove(const MGraphic &curve) {
-    constexpr double kFullBox = 0.85, kLeastShare = 0.75;
+    constexpr double kLeastShare = 0.75;
     const Trace &trace = *curve.GetTrace();
     const BoundingBox box = curve.GetBoundingBox();
     double area = 0;
@@ -118,8 +123,17 @@ class Drawing {
     if (others.front().size <= (mayBeRebate ? kTimesRebate : kTimesGroove) * area) return false;
     return std::ranges::any_of(Outlines(), [&](Outline &outline) {
       const bool liesSo = (outline.area > kTimesGroove * area && ShareIn(outline.box, box) >= kLeastShare) ||
-                          (mayBeRebate && outline.area > kTimesRebate * area && LiesAsRebate(outline.box, box));
+                          (mayBeRebate && outline.area > kTimesRebate * area && LiesAsRebate(outline.box, box) &&
+                           !HoldsHolePast(outline.box, box));
       return liesSo && outline.Enclosure().IsCrossedBy(trace);
+    });
+  }
+
+  // An ear may have a screw hole, which a rebate has not.
+  bool HoldsHolePast(const BoundingBox &panel, const BoundingBox &box) {
+    return std::ranges::any_of(Outlines(), [&](const Outline &hole) {
+      return hole.area < kFullBox * FlatSizeOf(hole.box) && bbox_Contains2D(hole.box, box) &&
+             !bbox_Contains2D(hole.box, panel);
     });
   }
 

@@ -61,6 +61,25 @@ TEST(PartOutline, CountsWhatMakesThePartAndNotWhatIsDrawnAcrossItsEdge) {
   }
 }
 
+// By the widths of usual mills the step round a small plate is drawn larger than that. The hole of an ear shows that it
+// is no rebate.
+TEST(PartOutline, KeepsASmallPlateInItsStepAndAnEarWithAHole) {
+  Random random;
+  for (int trial = Trials(100); trial > 0; --trial) {
+    const Vec3 size = {random.Real(40, 120), random.Real(40, 120)};
+    const double mill = random.Real(6, 24), step = random.Real(3, 8);
+    PartModel part;
+    Add(Rectangle({}, size), "", part);
+    if (random.Chance()) {
+      Add(Rectangle({step, step}, size + Vec3{mill, mill}), "", part);
+    } else {
+      Add(Rectangle({size.x - 15, 5}, {size.x + 12, 25}), "", part);
+      Add(Circle({size.x + 5, 15}, 3), "", part);
+    }
+    EXPECT_EQ(part.GetPartBox(), part.GetGeometryBoundingBox());
+  }
+}
+
 // The sides of this outline don't meet, and a notch is drawn across each.
 TEST(PartOutline, CountsTheSidesOfAnOutlineWithNotches) {
   PartModel part;
