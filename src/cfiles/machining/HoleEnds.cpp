@@ -11,6 +11,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/near/pointhash.h"
+#include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
 
@@ -426,6 +427,20 @@ bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
   return trace_FindClosestElement(middle, curve).distance >= kNearestShare * farthest;
 }
 
+// Also a circle in short lines, with few digits, and a point. Six corners are those of a nut.
+bool IsRound(const Vec3 &middle, const Trace &curve) {
+  constexpr double kMostOff = 0.03, kLeastFilled = 0.85;  // of the circle
+  double nearest = DBL_MAX, farthest = 0, area = 0;
+  for (const TracePoint &point : curve) {
+    const double distance = DistanceXY(middle, point.position);
+    nearest = std::min(nearest, distance);
+    farthest = std::max(farthest, distance);
+  }
+  const double radius = (nearest + farthest) / 2;
+  return trace_GetArea(curve, area) == Status::Ok && farthest - radius <= kMostOff * radius &&
+         area >= kLeastFilled * kPi * radius * radius;
+}
+
 void DoubtPlaces(const std::vector<HoleEnd> &ends) {
   remarks_AddDoubt(
       "Closed curves that are neither level nor round: %1.  Their middle may lie beside the axis of the hole.  Select "
@@ -463,7 +478,23 @@ HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
   const std::optional<TraceCircle> circle = trace_FindCircle(curve);
   const bool isLevel = circle && circle->radius * Length(InXY(circle->normal)) <= HeightTolerance();
   const bool isOffAxis = trace_IsClosed(curve) && !IsLevel(curve) && !IsRoundAbout(centre, curve);
-  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis};
+  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis, IsRound(centre, curve)};
+}
+
+void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends) {
+  const std::vector<SurroundedCurve> nest = trace_FindSurroundingsFromAbove(curves);
+  std::vector<bool> isOutline(ends.size());
+  for (const SurroundedCurve &curve : nest) {
+    for (int place = curve.around; place >= 0; place = nest[place].around) {
+      const SurroundedCurve &outer = nest[place];
+      const bool isBore = ends[outer.number].isRound && outer.around >= 0 && !outer.isCopy;
+      const double aside = DistanceXY(ends[curve.number].centre, ends[outer.number].centre);
+      if (!isBore && aside > holeends_AxisTolerance()) isOutline[outer.number] = true;
+    }
+  }
+  std::size_t number = 0;
+  const bool haveOutlines = std::erase_if(ends, [&](const HoleEnd &) { return isOutline[number++]; }) > 0;
+  if (haveOutlines && std::ranges::any_of(ends, &HoleEnd::isRound)) std::erase_if(ends, std::not_fn(&HoleEnd::isRound));
 }
 
 double holeends_WorthAQuestion() { return bs_IsMetric() ? 0.5 : 0.02; }

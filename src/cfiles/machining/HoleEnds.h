@@ -16,8 +16,15 @@ struct HoleEnd {
   double radius = 0;       // how far the curve lies from there
   bool isCircle = false;   // any other curve only gives the place
   bool isOffAxis = false;  // perhaps: the curve is neither level nor round, as the edge of half a wall or chamfer
+  bool isRound = false;    // within 3 %, also in short lines, or a point
 };
 HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
+
+// For a drawing, in which people select all and mean the holes. A closed curve that holds another one beside its middle
+// is the outline round it, unless it is round and lies in a third one. Where there is such an outline, only points and
+// round curves are holes, if there are any: the others are letters, grooves, and panels without holes. `ends` are those
+// of the curves, in their order.
+void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends);
 
 struct HoleThread {
   double pitch = 0;
