@@ -20,10 +20,10 @@ struct HoleEnd {
 };
 HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
 
-// For a drawing, in which people select all and mean the holes. A closed curve that holds another one beside its middle
-// is the outline round it, unless it is round and lies in a third one. Where there is such an outline, only points and
-// round curves are holes, if there are any: the others are letters, grooves, and panels without holes. `ends` are those
-// of the curves, in their order.
+// For a drawing: who selects all of it means the holes. A curve that holds another one beside its middle is the outline
+// round it, and gets none. Where there are such outlines, and points or round curves in others, only what is round gets
+// one: the rest are letters, grooves, and panels without holes. Pockets keep theirs, to be drilled before they are
+// milled. `ends` are those of the curves, in their order.
 void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends);
 
 struct HoleThread {

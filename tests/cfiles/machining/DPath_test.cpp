@@ -262,8 +262,8 @@ TEST(DPath, OutlinesThatAreSelectedWithTheirHolesGetNone) {
   }
 }
 
-// As pockets are, before they are milled.
-TEST(DPath, OnlyWithAnOutlineAreHolesRound) {
+// Pockets are drilled before they are milled. But beside an outline whose holes are circles or points only these count.
+TEST(DPath, CurvesThatAreNotRoundGetAHoleWithoutAnOutline) {
   Random random;
   for (int trial = Trials(300); trial > 0; --trial) {
     Job job;
@@ -275,15 +275,16 @@ TEST(DPath, OnlyWithAnOutlineAreHolesRound) {
       const Vec3 place{30.0 * i, random.Real(0, 50), 0};
       const bool isRound = random.Chance();
       round += isRound;
-      if (isRound && random.Chance(0.3)) {
-        bslist_Append(trace_MakePointNode(ToWorld(frame, place)), job.curves);
-      } else {
-        add(isRound ? RandomRound(place, random.Real(1, 10), random) : RandomOther(place, random));
-      }
+      add(isRound ? RandomRound(place, random.Real(1, 10), random) : RandomOther(place, random));
     }
-    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), count);
-    add(Rectangle({-100, 0, 0}, {-50, 50, 0}));
-    add(RandomRound({-90, 10, 0}, 3, random));
+    add(Rectangle({-40, 0, 0}, {-20, 50, 0}));
+    add(Rectangle({-35, 5, 0}, {-25, 20, 0}));
+    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), count + 1);
+    if (random.Chance()) {
+      bslist_Append(trace_MakePointNode(ToWorld(frame, {-30, 30, 0})), job.curves);
+    } else {
+      add(RandomRound({-30, 30, 0}, 3, random));
+    }
     EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), round + 1);
   }
 }

@@ -25,7 +25,7 @@ namespace {
 // At the top of the hole.
 Vec3 CentreOf(const Trace &curve) {
   const Vec3 start = trace_FirstPosition(curve);
-  return trace_IsClosedXY(curve) ? trace_GetCentroid(curve) + kAxisZ * start.z : start;
+  return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * start.z : start;
 }
 
 Status TakeCentres(const Geom *part, const HoleCut &cut, PlanarRun &run, std::vector<Vec3> &centres) {
