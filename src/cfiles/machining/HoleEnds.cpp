@@ -450,7 +450,7 @@ void DoubtPlaces(const std::vector<HoleEnd> &ends) {
 
 // Outlines.
 
-// But a round curve in another one may be a bore with a smaller hole in it.
+// Curves with others beside their middle. But a round one that lies in a third may be a bore with a smaller hole in it.
 std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const std::vector<HoleEnd> &ends) {
   std::vector<bool> isOutline(ends.size());
   for (const SurroundedCurve &curve : nest) {
