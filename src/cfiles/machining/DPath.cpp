@@ -9,7 +9,6 @@
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
 
@@ -164,23 +163,6 @@ Vec3 CentreOf(const Trace &curve) {
   return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * start.z : start;
 }
 
-// Who selects all of a drawing means the holes in its outlines. But a circle in another curve may be a bore with a
-// smaller hole in it. `ends` are those of the curves.
-void LeaveOutOutlines(const MopRegions &curves, std::vector<HoleEnd> &ends) {
-  const std::vector<SurroundedCurve> nest = trace_FindSurroundingsFromAbove({curves.begin(), curves.end()});
-  std::vector<bool> isOutline(ends.size());
-  for (const SurroundedCurve &curve : nest) {
-    for (int place = curve.around; place >= 0; place = nest[place].around) {
-      const SurroundedCurve &outer = nest[place];
-      const bool isBore = outer.circle && outer.around >= 0 && !outer.isCopy;
-      const double aside = DistanceXY(ends[curve.number].centre, ends[outer.number].centre);
-      if (!isBore && aside > holeends_AxisTolerance()) isOutline[outer.number] = true;
-    }
-  }
-  std::size_t number = 0;
-  std::erase_if(ends, [&](const HoleEnd &) { return isOutline[number++]; });
-}
-
 }  // namespace
 
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
@@ -218,7 +200,7 @@ std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycl
 ElemArray<Vec3> DPath_CollectHoles(const MopRegions &curves, const HoleCut &cut, const Geom *part) {
   std::vector<HoleEnd> ends;
   for (const Trace *curve : curves) ends.push_back(holeends_Of(CentreOf(*curve), *curve));
-  if (!part) LeaveOutOutlines(curves, ends);
+  if (!part) holeends_LeaveOutOutlines({curves.begin(), curves.end()}, ends);
   ElemArray<Vec3> holes;
   for (const Vec3 &hole : holeends_FindHoles(part, cut, std::move(ends))) array_Append(hole, holes);
   return holes;

@@ -30,8 +30,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
 std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycle &cycle);
 
 // The centre of an arc or circle, the centroid of any other closed curve, else the start; of those the ones at which a
-// hole begins. Without a part, a closed curve that holds another one beside its middle is no hole but the outline round
-// them, unless it is a circle that lies in a third one.
+// hole begins. Without a part, outlines are left out.
 ElemArray<Vec3> DPath_CollectHoles(const MopRegions &curves, const HoleCut &cut, const Geom *part = nullptr);
 
 // Into rows, as the sort fields of the block say. Holes share a row when they are within the general tolerance of

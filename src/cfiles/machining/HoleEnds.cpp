@@ -11,6 +11,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/near/pointhash.h"
+#include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
 
@@ -426,11 +427,50 @@ bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
   return trace_FindClosestElement(middle, curve).distance >= kNearestShare * farthest;
 }
 
+// Also a circle in short lines, with few digits, and a point. But six corners are those of a nut.
+bool IsRound(const Vec3 &middle, const Trace &curve) {
+  constexpr double kMostOff = 0.03, kLeastFilled = 0.85;  // of the circle
+  double nearest = DBL_MAX, farthest = 0, area = 0;
+  for (const TracePoint &point : curve) {
+    const double distance = DistanceXY(middle, point.position);
+    nearest = std::min(nearest, distance);
+    farthest = std::max(farthest, distance);
+  }
+  const double radius = (nearest + farthest) / 2;
+  return trace_GetArea(curve, area) == Status::Ok && farthest - radius <= kMostOff * radius &&
+         area >= kLeastFilled * kPi * radius * radius;
+}
+
 void DoubtPlaces(const std::vector<HoleEnd> &ends) {
   remarks_AddDoubt(
       "Closed curves that are neither level nor round: %1.  Their middle may lie beside the axis of the hole.  Select "
       "the circle at its upper end.",
       std::ranges::count_if(ends, &HoleEnd::isOffAxis));
+}
+
+// Outlines.
+
+// Curves with others beside their middle. But a round one that lies in a third may be a bore with a smaller hole in it.
+std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const std::vector<HoleEnd> &ends) {
+  std::vector<bool> isOutline(ends.size());
+  for (const SurroundedCurve &curve : nest) {
+    for (int place = curve.around; place >= 0; place = nest[place].around) {
+      const SurroundedCurve &outer = nest[place];
+      const bool isBore = ends[outer.number].isRound && outer.around >= 0 && !outer.isCopy;
+      const double aside = DistanceXY(ends[curve.number].centre, ends[outer.number].centre);
+      if (!isBore && aside > holeends_AxisTolerance()) isOutline[outer.number] = true;
+    }
+  }
+  return isOutline;
+}
+
+// A round curve that lies in no other may be a pocket among pockets.
+bool ShowHoles(const std::vector<SurroundedCurve> &nest, const std::vector<HoleEnd> &ends) {
+  const auto isHole = [&](const SurroundedCurve &curve) {
+    return ends[curve.number].isRound && curve.around >= 0 && !curve.isCopy;
+  };
+  const auto isPoint = [](const HoleEnd &end) { return end.isRound && end.radius == 0; };
+  return std::ranges::any_of(nest, isHole) || std::ranges::any_of(ends, isPoint);
 }
 
 // Threads.
@@ -463,7 +503,16 @@ HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
   const std::optional<TraceCircle> circle = trace_FindCircle(curve);
   const bool isLevel = circle && circle->radius * Length(InXY(circle->normal)) <= HeightTolerance();
   const bool isOffAxis = trace_IsClosed(curve) && !IsLevel(curve) && !IsRoundAbout(centre, curve);
-  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis};
+  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis, IsRound(centre, curve)};
+}
+
+void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends) {
+  const std::vector<SurroundedCurve> nest = trace_FindSurroundingsFromAbove(curves);
+  const std::vector<bool> isOutline = FindOutlines(nest, ends);
+  const bool haveHoles = ShowHoles(nest, ends);
+  std::size_t number = 0;
+  const bool haveOutlines = std::erase_if(ends, [&](const HoleEnd &) { return isOutline[number++]; }) > 0;
+  if (haveOutlines && haveHoles) std::erase_if(ends, std::not_fn(&HoleEnd::isRound));
 }
 
 double holeends_WorthAQuestion() { return bs_IsMetric() ? 0.5 : 0.02; }

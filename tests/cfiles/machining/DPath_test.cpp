@@ -192,6 +192,40 @@ TEST(DPath, FindsTheHoleOfEachCurve) {
   EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {.skipsDoubles = false}).size(), 6);
 }
 
+std::vector<Vec3> OnArc(const Vec3 &centre, double radius, double sweep, int count) {
+  std::vector<Vec3> points;
+  for (int i = 0; i < count; ++i) {
+    const double angle = sweep * i / count;
+    points.push_back(centre + Vec3{std::cos(angle), std::sin(angle), 0} * radius);
+  }
+  return points;
+}
+
+// As files have it: as a circle, or in short lines with few digits.
+Owned<Trace> RandomRound(const Vec3 &centre, double radius, Random &random) {
+  if (random.Chance()) return Circle(centre, radius);
+  std::vector<Vec3> corners = OnArc(centre, radius, kTwoPi, random.Int(8, 200));
+  for (Vec3 &corner : corners) corner = {std::round(corner.x * 100) / 100, std::round(corner.y * 100) / 100, corner.z};
+  return Polygon(corners);
+}
+
+// What isn't drilled with the holes: a panel, a nut, a letter, a curved groove, and a line. All are 10 wide at most.
+Owned<Trace> RandomOther(const Vec3 &place, Random &random) {
+  const int kind = random.Int(0, 4);
+  if (kind == 0) return Rectangle(place, place + Vec3{random.Real(5, 10), random.Real(5, 10), 0});
+  if (kind == 1) return Polygon(OnArc(place, 5, kTwoPi, 6));
+  if (kind == 2)
+    return Polygon({place, place + kAxisX * 5, place + Vec3{5, 1, 0}, place + Vec3{1, 1, 0}, place + kAxisY * 8});
+  if (kind == 3) {
+    const double sweep = random.Real(1, 5);
+    std::vector<Vec3> groove = OnArc(place, 5, sweep, 20);
+    const std::vector<Vec3> inside = OnArc(place, 4.8, sweep, 20);
+    groove.insert(groove.end(), inside.rbegin(), inside.rend());
+    return Polygon(groove);
+  }
+  return Polyline({place, place + Vec3{7, 2, 0}});
+}
+
 // Each cell of a panel has a hole, perhaps with something drawn in it. The panel lies in a larger one or alone.
 TEST(DPath, OutlinesThatAreSelectedWithTheirHolesGetNone) {
   Random random;
@@ -212,20 +246,46 @@ TEST(DPath, OutlinesThatAreSelectedWithTheirHolesGetNone) {
     if (hasRim) add(outline(10));
     for (int i = 0; i < columns * rows; ++i) {
       const Vec3 hole{20.0 * (i % columns) + 10, 20.0 * (i / columns) + 10, random.Int(-1, 1) * 5.0};
-      add(Circle(hole, random.Real(4, 9)));
+      add(RandomRound(hole, random.Real(4, 9), random));
       expected.push_back(hole);
       const int drawnIn = random.Int(0, 4);
       if (drawnIn == 1) expected.push_back(hole + Vec3{2, 1, 0});
       if (drawnIn == 1) add(Circle(expected.back(), 1));
       if (drawnIn == 2) add(Circle(hole, 2));
-      if (drawnIn == 3) expected.push_back(hole + Vec3{-3, 1, 0});
-      if (drawnIn == 3) add(Polyline({expected.back(), hole + Vec3{3, 2, 0}}));
+      if (drawnIn == 3) add(Polyline({hole + Vec3{-3, 1, 0}, hole + Vec3{3, 2, 0}}));
     }
     const ElemArray<Vec3> holes = DPath_CollectHoles(mop_RegionsOf(job.curves), {});
     EXPECT_EQ(holes.size(), std::ssize(expected));
     for (const Vec3 &hole : expected) {
-      EXPECT_TRUE(std::ranges::any_of(holes, [&](const Vec3 &h) { return IsNear(h, ToWorld(frame, hole), 1e-6); }));
+      EXPECT_TRUE(std::ranges::any_of(holes, [&](const Vec3 &h) { return IsNear(h, ToWorld(frame, hole), 0.01); }));
     }
+  }
+}
+
+// Pockets are drilled before they are milled. But beside an outline whose holes are circles or points only these count.
+TEST(DPath, CurvesThatAreNotRoundGetAHoleWithoutAnOutline) {
+  Random random;
+  for (int trial = Trials(300); trial > 0; --trial) {
+    Job job;
+    const CoordFrame frame = random.FrameXY(200);
+    const auto add = [&](Owned<Trace> curve) { trace_AppendToList(Moved(*curve, frame), job.curves); };
+    const int count = random.Int(1, 12);
+    int round = 0;
+    for (int i = 0; i < count; ++i) {
+      const Vec3 place{30.0 * i, random.Real(0, 50), 0};
+      const bool isRound = random.Chance();
+      round += isRound;
+      add(isRound ? RandomRound(place, random.Real(1, 10), random) : RandomOther(place, random));
+    }
+    add(Rectangle({-40, 0, 0}, {-20, 50, 0}));
+    add(Rectangle({-35, 5, 0}, {-25, 20, 0}));
+    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), count + 1);
+    if (random.Chance()) {
+      bslist_Append(trace_MakePointNode(ToWorld(frame, {-30, 30, 0})), job.curves);
+    } else {
+      add(RandomRound({-30, 30, 0}, 3, random));
+    }
+    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), round + 1);
   }
 }
 

@@ -25,12 +25,14 @@ namespace {
 // At the top of the hole.
 Vec3 CentreOf(const Trace &curve) {
   const Vec3 start = trace_FirstPosition(curve);
-  return trace_IsClosedXY(curve) ? trace_GetCentroid(curve) + kAxisZ * start.z : start;
+  return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * start.z : start;
 }
 
 Status TakeCentres(const Geom *part, const HoleCut &cut, PlanarRun &run, std::vector<Vec3> &centres) {
   std::vector<HoleEnd> ends;
   for (const TraceListNode &curve : run.job.regions) ends.push_back(holeends_Of(CentreOf(*curve.trace), *curve.trace));
+  const bool standOnBosses = cut.thread && cut.thread->isExternal;
+  if (!part && !standOnBosses) holeends_LeaveOutOutlines(trace_TracesOf(run.job.regions), ends);
   centres = holeends_FindHoles(part, cut, std::move(ends));
   holeends_PutUpperFirst(run.radius, centres);
   if (run.job.findStanding) QX_TRY(run.job.findStanding(run.standing));
