@@ -121,11 +121,11 @@ class WaysIn {
   bool WasCleared(const Line &line) const {
     if (!standing || !standing->IsKnown()) return false;
     const auto &[out, start] = line;
-    const double cell = standing->map.cellSize, hair = cell / 2 + run.tolerance;
+    const double cell = standing->map.cellSize, mostTop = firstTop + cell / 2 + run.tolerance;
     const Vec3 rim = Lerp(start, out, std::min(run.radius / DistanceXY(start, out), 1.0));
     const StandingTool tool{.flutes = TPOS_Disc(std::max(run.radius - kDoubtfulCells * cell, 0.0))};
-    return standing_LowestTip(*standing, tool, start, out) <= firstTop + hair &&
-           standing_CoreTop(*standing, 0, rim, out) <= start.z + hair;
+    return standing_LowestTip(*standing, tool, start, out) <= mostTop &&
+           standing_CoreTop(*standing, 0, rim, out) <= start.z;
   }
 
   static bool CrossesFace(const Trace &face, const Trace &way) {
