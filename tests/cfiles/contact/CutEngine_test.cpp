@@ -23,6 +23,7 @@ ToolFigure RandomFigure(Random &random) {
   // Narrower, as it shows what is surely cut.
   const double less = random.Chance() ? random.Real(0, 0.3) * figure.topRadius : 0;
   for (double *radius : {&figure.flatRadius, &figure.sideRadius, &figure.topRadius}) *radius -= less;
+  if (random.Chance(0.3)) figure.headHeight = random.Real(0, 12);
   return figure;
 }
 
@@ -44,7 +45,8 @@ TEST(CutEngine, LowersEachNodeToWhereTheToolHasPassedOverIt) {
       for (int j = 0; j < map->ny; ++j) {
         const double was = before.Height({i, j}), is = map->Height({i, j}), slack = 2e-3;
         const auto heightAt = [&](double distance, double tip) {
-          return distance < figure.topRadius ? std::min(was, tip + figure.HeightAt(distance)) : was;
+          const bool isLip = was - std::min(from.z, to.z) > figure.headHeight;
+          return distance < figure.topRadius && !isLip ? std::min(was, tip + figure.HeightAt(distance)) : was;
         };
         const Vec3 node = map->Point({i, j});
         const double nearest = cv_ClosestPointOnSegment2D(node, from, to).distance;

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cfloat>
 #include <optional>
 
 #include "cfiles/base/geometry/vec3.h"
@@ -20,6 +21,7 @@ struct ToolFigure {
   double sideRadius = 0, sideHeight = 0;
   double topRadius = 0, topHeight = 0;  // those of the side unless it is tapered
   double taperSine = 0, taperCosine = 1, taperTangent = 0;
+  double headHeight = DBL_MAX;  // what stands higher above the tip is a lip over a neck, and no cut takes it
 
   bool IsTapered() const { return taperTangent > 0; }
 

@@ -134,7 +134,8 @@ void ForEachNodeUnder(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, 
     const auto [first, end] = NodesWithin(pass.ReachAt(map.X(i), reach), map.box.yMin, map.dy, map.ny);
     for (int j = first; j < end; ++j) {
       const double top = map.Height({i, j}) + kPointTolerance;
-      if (top >= pass.Bottom()) lower(pass.HeightOver({map.X(i), map.Y(j)}, top), map.IndexOf({i, j}));
+      if (top < pass.Bottom() || top - pass.Bottom() > tool.headHeight) continue;
+      lower(pass.HeightOver({map.X(i), map.Y(j)}, top), map.IndexOf({i, j}));
     }
   }
 }

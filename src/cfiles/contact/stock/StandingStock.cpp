@@ -85,8 +85,16 @@ StandingStock::Cut CutOf(const MopRecord &op) {
   return {op.toolpath->id, Tool_Record(*op.tool).id, op.toolpath->editCount};
 }
 
+// A face mill clears all that its head reaches. What is higher is the lip over a T-slot.
+std::optional<ToolFigure> FigureOf(const ToolEntry &tool) {
+  if (tool.mill->shape != MillToolShape::Face) return CutEngine_FigureOf(tool);
+  ToolFigure disc = TPOS_Disc(tool.mill->radius);
+  disc.headHeight = MTOOL_HeadHeight(*tool.mill) + bs_GetTolerance(Tolerance::General);
+  return disc;
+}
+
 Status CutOperation(const MopRecord &op, const CoordFrame &frame, StandingStock &standing) {
-  StandingCutter cutter(CutEngine_FigureOf(*op.tool), standing);
+  StandingCutter cutter(FigureOf(*op.tool), standing);
   CLSStepper stepper = CLSStepper_Create(*op.toolpath);
   for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) {
     if (appsup_CheckAbort()) return Status::Aborted;

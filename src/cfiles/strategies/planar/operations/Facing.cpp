@@ -51,16 +51,19 @@ TraceFoot NearestCut(const Vec3 &place, const ZLevel &level) {
 // The level ways in from beside the block. What that has around its face is cut from the side, and not from above.
 class WaysIn {
  public:
-  explicit WaysIn(const PlanarRun &planarRun) : run(planarRun), block(planarRun.job.boxes.stock) {}
+  // What stands may be unknown.
+  WaysIn(const PlanarRun &planarRun, const StandingStock *standingStock)
+      : run(planarRun), block(planarRun.job.boxes.stock), standing(standingStock) {}
 
   static double LongestOf(const PlanarRun &run) { return kLongestInDiameters * 2 * run.radius; }
 
   bool KnowBlock() const { return bbox_IsValid(block); }
 
-  // Around a face that was milled before, the block stands higher than what this level takes.
+  // Around a face that was milled before, the block may stand higher than what this level takes.
   void BeginLevel(const AreaWalls &walls) {
     const std::optional<double> top = run.cut.useGivenZ ? run.cut.givenZ : walls.standingTop;
-    isAnyFree = walls.above->IsEmpty() && top.value_or(DBL_MAX) >= block.max.z - run.tolerance;
+    isFirst = walls.above->IsEmpty();
+    firstTop = top.value_or(DBL_MAX);
     above = std::exchange(here, {});
   }
 
@@ -93,7 +96,8 @@ class WaysIn {
  private:
   using Line = std::array<Vec3, 2>;
   static constexpr double kLongestInDiameters = 6;
-  static constexpr double kSameShare = 0.05;  // of the radius
+  static constexpr double kSameShare = 0.05;     // of the radius
+  static constexpr double kDoubtfulCells = 2.5;  // at the edge of what was cut
 
   // The nearest; zero where the tool is beside the block already.
   Vec3 WayOut(const Vec3 &start) const {
@@ -106,10 +110,22 @@ class WaysIn {
 
   // Where the level above has come in, only one level stands.
   bool IsFreeAbove(const Line &line) const {
+    if (isFirst) return firstTop >= block.max.z - run.tolerance || WasCleared(line);
     const double hair = kSameShare * run.radius;
-    return isAnyFree || std::ranges::any_of(above, [&](const Line &other) {
-             return DistanceXY(line[0], other[0]) <= hair && DistanceXY(line[1], other[1]) <= hair;
-           });
+    return std::ranges::any_of(above, [&](const Line &other) {
+      return DistanceXY(line[0], other[0]) <= hair && DistanceXY(line[1], other[1]) <= hair;
+    });
+  }
+
+  // By earlier operations. What lies beyond the tool's reach on the passes is not to get a groove.
+  bool WasCleared(const Line &line) const {
+    if (!standing || !standing->IsKnown()) return false;
+    const auto &[out, start] = line;
+    const double cell = standing->map.cellSize, mostTop = firstTop + cell / 2 + run.tolerance;
+    const Vec3 rim = Lerp(start, out, std::min(run.radius / DistanceXY(start, out), 1.0));
+    const StandingTool tool{.flutes = TPOS_Disc(std::max(run.radius - kDoubtfulCells * cell, 0.0))};
+    return standing_LowestTip(*standing, tool, start, out) <= mostTop &&
+           standing_CoreTop(*standing, 0, rim, out) <= start.z;
   }
 
   static bool CrossesFace(const Trace &face, const Trace &way) {
@@ -133,7 +149,9 @@ class WaysIn {
 
   const PlanarRun &run;
   const BoundingBox &block;
-  bool isAnyFree = true;
+  const StandingStock *const standing;
+  bool isFirst = true;
+  double firstTop = DBL_MAX;      // of what the first level takes
   std::vector<Line> above, here;  // of the level above, and of this one
 };
 
@@ -181,7 +199,7 @@ Status Face(PlanarRun &run) {
   values.smallestCornerRadius = run.cut.smallestRoundingRadius();
   const OtherFaces others(run);
   run.longestWayIn = WaysIn::LongestOf(run);
-  WaysIn waysIn(run);
+  WaysIn waysIn(run, standing);
 
   const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
     QX_TRY(SetBorders(values.tolerance, others, run, walls, level));
