@@ -3,6 +3,7 @@
 #include <map>
 
 #include "CmdTargets/operations/ClearedPockets.h"
+#include "CmdTargets/operations/SharedDepths.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/machining/HoleEnds.h"
 #include "cfiles/passes/profile/TraceProfile.h"
@@ -71,8 +72,7 @@ void AddCutsOf(const MopRecord &profile, const CopiesOf &copies, SheetCurves &cu
 void AddOtherProfiles(const MopRecord &op, const MopRecord *edited, double stockBelow, const PartModel &part,
                       const CopiesOf &copies, SheetCurves &curves) {
   const Vec3 &up = op.toolpath->msys.axes.z;
-  const MopCutParams &cut = op.strategy->cut;
-  const double depth = cut.roughDepth + cut.finishDepth;
+  const double depth = depths_Of(op);
   for (const Owned<MopRecord> &other : part.GetOperationRing()) {
     if (other.get() == edited || !IsProfile(*other) || !other->toolpath || !other->regions) continue;
     const bool isFromThisSide = bs_PointsEqualTol(other->toolpath->msys.axes.z, up, kPointTolerance);
@@ -110,7 +110,7 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
   curves.areCutThrough = stockBelow <= bs_GetTolerance(Tolerance::General);
-  const double depth = trace_GetListBoundingBox(curves.selected).max.z - LowestPlace(*op.toolpath);
+  const double depth = depths_Of(op);  // from the other side the curves lie below the cut
   curves.areCutOut = curves.areCutThrough || stockBelow <= depth / 10 + kPointTolerance;
   curves.areScratched = isProfile && !curves.areCutThrough && IsScratch(depth, op);  // a drill may carve, too
   if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);

@@ -444,7 +444,8 @@ struct Board {
 bool RunsInside(const Shape &shape, double toolRadius, const ClsToolpath &toolpath) {
   const auto isThere = [&](const Vec3 &p) { return shape.Contains(p, 0.05 - toolRadius); };
   const auto isAtLine = [&](const Vec3 &p) { return isThere(p) && !shape.Contains(p, -0.05 - toolRadius); };
-  return std::ranges::any_of(TraceRecords(toolpath), [&](const Deed &deed) { return isAtLine(deed.to); });
+  return std::ranges::any_of(TraceRecords(toolpath),
+                             [&](const Deed &deed) { return isAtLine(ToWorld(toolpath.msys, deed.to)); });
 }
 
 TEST(CutSides, AreDoubtedForTracksThatLoseTheirCopper) {
@@ -458,11 +459,16 @@ TEST(CutSides, AreDoubtedForTracksThatLoseTheirCopper) {
     part.currentTool = AddTool("flat:0.2", part);
     for (Shape &shape : board.shapes)
       shape.drawn = {&part.database.AddObject(part.database.CreateCurve(shape.Outline()))};
-    Select(board.shapes, &Shape::isSelected, part);
     const double depth = std::array{0.1, 0.3, 0.4}[random.Int(0, 2)], height = random.Chance(0.2) ? depth : 1.6;
+    const bool isFromBelow = random.Chance();
+    const double zero = random.Chance() ? 0 : -height;
+    if (isFromBelow) part.SetCurrentOperation(&part.AddOperation(ZeroOn(true, zero)));
+    Select(board.shapes, &Shape::isSelected, part);
     SetBoxStock({{-20, -10, -height}, {20, 40, 0}}, part);
     const auto setValues = [&](MopBlocks &blocks) {
       MopCutParams &cut = blocks.strategy->cut;
+      cut.useGivenZ = isFromBelow;
+      cut.givenZ = height + zero;
       cut.roughDepth = depth;
       cut.roughStepdown = 0.1;
       cut.cutSide = random.Chance() ? CutSide::Left : CutSide::Right;

@@ -133,7 +133,7 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     }
     if (run.endsLinesEarly) remarks_Add({0, "Some lines end early, as the tool would touch the part beside them."});
     if (run.leavesGaps) {
-      remarks_Add({0, "The tool doesn't fit between some contours and the part beside them.  Material stays there."});
+      remarks_Add({0, "The tool doesn't fit between some contours and what is beside them.  Material stays there."});
     }
     if (run.cutsUnderPart) {
       remarks_AddDoubt({0,

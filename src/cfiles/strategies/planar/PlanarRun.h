@@ -87,7 +87,7 @@ struct PlanarRun {
   bool endsLinesEarly = false;                // carved ones, before the part beside them
   bool cutsUnderPart = false;                 // all that a curve at the part's bottom stands for
   std::vector<Vec3> takenBehindLines;         // by a wide profile that comes through other selected lines
-  bool leavesGaps = false;                    // between a contour and what stands apart, where the tool does not fit
+  bool leavesGaps = false;                    // beside a contour, where the tool does not fit
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }

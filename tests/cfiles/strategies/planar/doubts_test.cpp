@@ -26,7 +26,11 @@ std::string Number(double value) { return text_Format("%.3f", value); }
 TEST(TightCurves, AreCountedBesideOnesWithRoom) {
   Random random;
   for (int trial = Trials(60); trial > 0; --trial) {
-    const double diameter = random.Real(2, 10), stock = random.Chance() ? random.Real(0.1, 1) : 0;
+    const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling",
+                                 "Engraving\ncut pattern 1"};
+    const std::string kind = OneOf(kinds, random);
+    const bool hasStock = !kind.starts_with("Engraving") && random.Chance();
+    const double diameter = random.Real(2, 10), stock = hasStock ? random.Real(0.1, 1) : 0;
     std::string text = "region rect 0 0 30 30\n";
     int tight = 0;
     for (int i = random.Int(0, 8); i > 0; --i) {
@@ -36,14 +40,60 @@ TEST(TightCurves, AreCountedBesideOnesWithRoom) {
       text += "region rect " + Number(left) + " 0 " + Number(left + width) + " 30\n";
       tight += isTight;
     }
-    const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling"};
-    const std::string said = RemarksOn(text + "tool flat:" + Number(diameter) + "\noperation " + OneOf(kinds, random) +
+    const std::string said = RemarksOn(text + "tool flat:" + Number(diameter) + "\noperation " + kind +
                                            "\ncut cutSide 1\ncut stock " + Number(stock) + "\ncut finishStock " +
                                            Number(stock) + "\ncut roughDepth 2\ncut roughStepdown 1\n",
                                        random);
     const std::string counted = "no room: " + std::to_string(tight) + ".";
     EXPECT_EQ(said.find(tight ? counted : "no room") != said.npos, tight > 0) << text << said;
     EXPECT_EQ(said.find("The Stock takes room, too.") != said.npos, tight > 0 && stock > 0) << text << said;
+  }
+}
+
+// Round and square pads in a row, some with a hole, at times in the opening of a plane.
+TEST(Gaps, AreToldWhereTheToolDoesntFit) {
+  Random random;
+  for (int trial = Trials(100); trial > 0; --trial) {
+    const bool isCarved = random.Chance(), isVCut = isCarved && random.Chance(0.2), isPointed = random.Chance();
+    const double diameter = random.Real(1, 5), stock = isCarved ? 0 : OneOf({0.0, 0.4, -0.2}, random);
+    const double width = diameter + (isPointed ? 2 : 0) + 2 * std::min(stock, 0.0);  // 1 above the tip
+    bool isTold = false;
+    const auto takeGap = [&](bool isTight) {
+      return width * (isTight ? random.Real(0.2, 0.97) : random.Real(1.03, 2));
+    };
+    std::string text;
+    double middle = 0, right = 0;  // of the last pad
+    for (int pads = random.Int(2, 6), i = 0; i < pads; ++i) {
+      const double half = random.Real(3, 6);
+      double left = 0;
+      if (i > 0) {
+        const bool isTight = random.Chance(0.2), hasTrack = isCarved && random.Chance();
+        left = right + takeGap(isTight);
+        if (hasTrack) text += "region rect " + Number(middle + 1) + " -0.2 " + Number(left + 1) + " 0.2\n";
+        isTold |= isTight && !hasTrack;
+      }
+      middle = left + half;
+      right = middle + half;
+      text += "region " +
+              (random.Chance() ? "circle " + Number(middle) + " 0 " + Number(half)
+                               : "rect " + Number(left) + " -3 " + Number(right) + " 3") +
+              "\n";
+      if (random.Chance()) text += "region circle " + Number(middle) + " 0 " + Number(half / 3) + " reversed\n";
+    }
+    if (random.Chance(0.3)) {
+      const bool isTight = random.Chance(0.3);
+      const double gap = takeGap(isTight);
+      text += "region rect " + Number(-gap) + " -20 " + Number(right + 20) + " 20 reversed\n" + "region rect -40 -40 " +
+              Number(right + 40) + " 40\n";
+      isTold |= isTight;
+    }
+    const char *const kinds[] = {"Profiling", "AdvancedProfiling"};
+    text += "tool " + (isPointed ? "taper:" + Number(diameter) + ":45" : "flat:" + Number(diameter)) + "\noperation " +
+            (isCarved ? "Engraving\ncut pattern 1\ncut vCutting " + std::to_string(isVCut) : OneOf(kinds, random)) +
+            "\ncut cutSide 0\ncut stock " + Number(stock) + "\ncut roughDepth 1\ncut roughStepdown " +
+            OneOf({"1", "0.5"}, random) + "\n";
+    const std::string said = RemarksOn(text, random);
+    EXPECT_EQ(said.find("doesn't fit between") != said.npos, isTold && !isVCut) << text << said;
   }
 }
 

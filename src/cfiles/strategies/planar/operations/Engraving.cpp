@@ -1,3 +1,5 @@
+#include <map>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/machining/clsop.h"
@@ -10,6 +12,8 @@
 #include "cfiles/strategies/planar/curves/InnerFirst.h"
 #include "cfiles/strategies/planar/levels/DepthDoubts.h"
 #include "cfiles/strategies/planar/levels/LineDoubts.h"
+#include "cfiles/strategies/planar/levels/TightCurves.h"
+#include "cfiles/strategies/planar/operations/OtherProfiles.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
 #include "cfiles/strategies/planar/part/PartInTheWay.h"
 #include "cfiles/toolpath/clsbuild.h"
@@ -18,6 +22,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 
@@ -180,6 +185,42 @@ Status FindPartInTheWay(PlanarRun &run, double &partFrom) {
   return Status::Ok;
 }
 
+// Curves that cross bound one shape, as a track and its pads do.
+class Shapes {
+ public:
+  explicit Shapes(const Traces &curves) {
+    ElemArray<TraceIntersection> crossings;
+    CrossingIndex(curves).FindMutualIntersections(crossings);
+    for (const auto &[tag, a, b] : crossings) {
+      const Trace *one = ShapeOf(a.trace), *other = ShapeOf(b.trace);
+      if (one != other) next[one] = other;
+    }
+  }
+
+  const Trace *ShapeOf(const Trace *curve) const {
+    for (auto found = next.find(curve); found != next.end(); found = next.find(curve)) curve = found->second;
+    return curve;
+  }
+
+ private:
+  std::map<const Trace *, const Trace *> next;
+};
+
+// Whether the tool, outside the curves, doesn't fit between two shapes.
+bool StayJoined(const Carving &carving, const TraceList &figure) {
+  const TraceList turned = trace_CopyTraceList(figure);
+  for (const TraceListNode &node : turned) ring_Reverse(*node.trace);  // what is cut is on their left
+  const Traces curves = trace_TracesOf(turned);
+  const Shapes shapes(curves);
+  const OtherProfiles others(carving.tolerance, curves);
+  const double width = 2 * traceoffset_SlotDistance(carving.RadiusAt(carving.Depth()), carving.tolerance);
+  const auto isTooNearToAnother = [&](const Trace *curve) {
+    return std::ranges::any_of(others.Facing(*curve, width),
+                               [&](const Trace *other) { return shapes.ShapeOf(other) != shapes.ShapeOf(curve); });
+  };
+  return std::ranges::any_of(curves, isTooNearToAnother);
+}
+
 Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
   const double curveTop = run.top;
@@ -200,8 +241,12 @@ Status Carve(PlanarRun &run) {
   for (const TraceList &figure : TraceUncut_RelateEngraveNests(carving, trace_CopyTraceList(run.curves))) {
     TraceList passes;
     QX_TRY(TraceUncut_CarveFigure(carving, figure, passes));
+    run.tightCurves += passes.empty();
+    const bool keepsShapes = carving.side == CurveSide::Outside && !carving.alongAxis;
+    run.leavesGaps = run.leavesGaps || (keepsShapes && StayJoined(carving, figure));
     bslist_AppendList(std::move(passes), all);
   }
+  path25_RemarkTightCurves(run);
   QX_TRY(KeepLinesOff(partFrom, all, run));
   path25_NoteFirstCuts(all, carving.levels.front(), run);
   for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);

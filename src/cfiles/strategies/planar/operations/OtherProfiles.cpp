@@ -10,9 +10,9 @@ namespace {
 double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
 
 bool IsPartBeside(const Trace &curve, const Trace &other) {
-  if (&other == &curve || !trace_IsClosedXY(other) || trace_Intersects(other, curve)) return false;
+  if (&other == &curve || !trace_IsClosedXY(other)) return false;
   const bool inside = trace_ClassifyPoint(trace_FirstPosition(curve), other) == Containment::Inside;
-  return inside != (trace_GetOrientation(other) == Orientation::Clockwise);
+  return inside != (trace_GetOrientation(other) == Orientation::Clockwise) && !trace_Intersects(other, curve);
 }
 
 // The middles of what a tool takes behind a line that it comes nearer to than its reach, but not round the line's ends.
@@ -43,7 +43,7 @@ void AppendTakenBehind(const Trace &line, double reach, const Trace &pass, std::
 
 }  // namespace
 
-OtherProfiles::OtherProfiles(const PlanarRun &run) : tolerance(run.tolerance), all{trace_TracesOf(run.curves)} {}
+OtherProfiles::OtherProfiles(double cutTolerance, const Traces &curves) : tolerance(cutTolerance), all{curves} {}
 
 void OtherProfiles::Group::AppendNear(const Trace &trace, double distance, const Trace &own, Traces &parts) const {
   for (const int i : index.CurvesNearer(trace, distance)) {
@@ -60,6 +60,12 @@ Traces OtherProfiles::Group::PartsNear(const TraceList &passes, double distance,
 Traces OtherProfiles::Beside(const Trace &curve, double distance) const {
   Traces parts;
   all.AppendNear(curve, distance, curve, parts);
+  return parts;
+}
+
+Traces OtherProfiles::Facing(const Trace &curve, double distance) const {
+  Traces parts = Beside(curve, distance);
+  std::erase_if(parts, [&](const Trace *part) { return !IsPartBeside(*part, curve); });
   return parts;
 }
 

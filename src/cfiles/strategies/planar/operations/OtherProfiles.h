@@ -16,12 +16,14 @@
 
 class OtherProfiles {
  public:
-  // Of the run's curves, which must outlive it and stay as they are.
-  explicit OtherProfiles(const PlanarRun &run);
+  // All have the side that is cut on their left. They must outlive it and stay as they are.
+  OtherProfiles(double tolerance, const Traces &curves);
 
   const CurveIndex &AllCurves() const { return all.index; }
   // The parts that are nearer to a curve than the distance.
   Traces Beside(const Trace &curve, double distance) const;
+  // Those across its cut: neither the outline round a window nor the rim of a counterbore round the hole.
+  Traces Facing(const Trace &curve, double distance) const;
 
   // Takes out of the passes along a wall what would cut into a part, or into that wall where they come back to it.
   // `nextTop` rises to the top of the highest part below them: a lower level may have that in its way.

@@ -99,7 +99,7 @@ class Profiler {
         cut(planarRun.cut),
         probe(partProbe),
         curves(trace_TracesOf(planarRun.curves)),
-        others(planarRun),
+        others(planarRun.tolerance, curves),
         regionFirst(cut.regionFirst || curves.size() == 1),
         leadsEverywhere(!regionFirst || planarRun.entryExit.leadsOnEveryLevel) {}
 
@@ -111,6 +111,7 @@ class Profiler {
       QX_TRY(Cut(*curves[i], all[i]));
       path25_NoteLevels(TopOf(*curves[i]), all[i], run);
       path25_NoteRoom(*curves[i], all[i], run);
+      run.leavesGaps = run.leavesGaps || IsTooNearToAnother(*curves[i], all[i]);
       if (!all[i].empty()) {
         path25_NoteUnderPart(*curves[i], TopOf(*curves[i]), bslist_GetLast(all[i])->height, run);
       }
@@ -174,6 +175,16 @@ class Profiler {
     const double depth = run.TopOf(TopOf(curve)) - bslist_GetLast(levels)->height;
     shallowestEnd = std::min(shallowestEnd.value_or(depth), depth);
     return Status::Ok;
+  }
+
+  // Of a curve that was cut just now. On its last level the tool is widest, and most stands beside it. What an
+  // allowance keeps it from, a later pass takes.
+  bool IsTooNearToAnother(const Trace &curve, const ZLevels &levels) const {
+    const auto isCut = [](const ZLevel &level) { return path25_HasPasses(level.nest); };
+    if (!trace_IsClosedXY(curve) || std::ranges::none_of(levels, isCut)) return false;
+    const double width = 2 * (distanceAbove - std::max(cut.stock, 0.0)) - run.tolerance / 2;
+    const auto stands = [&](const Trace *part) { return TopOf(*part) > bslist_GetLast(levels)->height; };
+    return std::ranges::any_of(others.Facing(curve, width), stands);
   }
 
   // The last is where the flutes end, if that lies between.
