@@ -100,6 +100,12 @@ class Comparison {
   const double listedPerTooth;
 };
 
+// Who goes on with a tool goes on with its feeds.
+const MopRecord *LastWithSameTool(const MopRecord &op, double loadedDiameter, const PartModel &part) {
+  const MopRecord *last = part.GetCurrentOperation();
+  return last && last->tool == op.tool && last->feeds && last->feeds->loadedDiameter == loadedDiameter ? last : nullptr;
+}
+
 // Else this operation would be asked about again when it is deleted and made anew.
 void ForgetLoadedDiameters(PartModel &part) {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
@@ -114,6 +120,15 @@ double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed) {
   return tool.drill ? -diameter : diameter;
 }
 
+void leftfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds) {
+  if (feeds.spindleSpeed != before.spindleSpeed) {
+    feeds.loadedDiameter = 0;
+  } else if (feeds.cutFeed != before.cutFeed && tool) {
+    const double own = leftfeeds_LoadedDiameter(*tool, std::abs(feeds.loadedDiameter));
+    if (std::abs(own) < std::abs(feeds.loadedDiameter)) feeds.loadedDiameter = own;
+  }
+}
+
 std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part) {
   if (!part.feedsDatabase || !op.feeds || !op.tool || !HasOwnWidth(*op.tool) || !SuitsItsTool(op)) return {};
   if (!(op.feeds->spindleSpeed > 0 && op.feeds->cutFeed > 0)) return {};
@@ -126,6 +141,10 @@ std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartM
 bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
   const std::optional<MopFeedsSpeeds> own = leftfeeds_FindOwn(op, part);
   if (!own) return false;
+  if (const MopRecord *last = LastWithSameTool(op, own->loadedDiameter, part)) {
+    *op.feeds = *last->feeds;
+    return true;
+  }
   const auto text = [](double value) { return text_Format("%.6g", value); };
   const UserText question{
       0,

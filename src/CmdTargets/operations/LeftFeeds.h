@@ -7,10 +7,14 @@
 // was typed.
 double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed);
 
+// After Set Feeds/Speeds: a typed speed is meant, whatever comes, and a typed feed for this tool and wider ones.
+void leftfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds);
+
 // What the cutting data give a milling or drilling that still has what Load Feeds/Speeds has given for another tool, if
 // that is far too much for its own. None where it was typed, which is meant.
 std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part);
 
-// Offers these to a new operation, and gives whether it has taken them. After a No nobody is asked until feeds are
-// loaded again.
+// Offers these to a new operation, and gives whether it has taken them; one that goes on with the tool of the current
+// operation takes its feeds unasked. The next one, which may have the other tool again, must not begin with them. After
+// a No nobody is asked until feeds are loaded again.
 bool leftfeeds_Offer(PartModel &part, MopRecord &op);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "CmdTargets/operations/LeftFeeds.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/text/text.h"
@@ -49,10 +50,12 @@ class HurriedDay {
   }
 
   void Work() {
-    const Bit bit = AnyBit();
+    const bool goesOn = lastTool && random.Chance(0.3);
+    const Bit bit = goesOn ? lastBit : AnyBit();
     if (random.Chance(0.3)) Load(bit);
-    if (random.Chance(0.1)) Type();
-    Cut(bit);
+    if (random.Chance(0.1)) TypeSpeed();
+    if (random.Chance(0.1)) TypeFeed();
+    Cut(bit, goesOn ? lastTool : ToolFor(bit));
     if (random.Chance(0.2) && operations.size() > 1) Delete();
   }
   int questions = 0;
@@ -92,10 +95,23 @@ class HurriedDay {
     feeds_SetCutFeed(PerTooth(bit, data) * turns * bit.teeth * random.Real(0.5, 2) / Unit(), Feeds());
   }
 
-  void Type() {
-    Feeds().spindleSpeed = random.Int(3000, 9000);
-    Feeds().loadedDiameter = 0;
+  void TypeSpeed() {
+    const MopFeedsSpeeds before = Feeds();
+    Feeds().spindleSpeed = before.spindleSpeed + random.Int(1, 5000);
+    leftfeeds_NoteTyped(before, nullptr, Feeds());
     loaded = {};
+  }
+
+  // For that tool: a thinner one may still break, and a wider one burn.
+  void TypeFeed() {
+    const MopFeedsSpeeds before = Feeds();
+    Bit bit = AnyBit();
+    while (!bit.HasOwnData()) bit = AnyBit();
+    feeds_SetCutFeed(before.cutFeed * 1.5, Feeds());
+    leftfeeds_NoteTyped(before, ToolFor(bit), Feeds());
+    if (bit.width >= std::abs(loaded.diameter)) return;
+    const double listed = Feeds().surfaceSpeed * (part.IsMetric() ? 1000 : 304.8) / (kPi * bit.width);
+    loaded = {bit.LoadedDiameter(), Feeds().spindleSpeed > std::trunc(listed)};
   }
 
   bool IsFarTooMuch(const Bit &bit) {
@@ -123,14 +139,17 @@ class HurriedDay {
     return tool;
   }
 
-  void Cut(const Bit &bit) {
+  void Cut(const Bit &bit, ToolEntry *tool) {
     const MopFeedsSpeeds before = Feeds();
     const auto own = FeedsFor(bit);
-    const bool isAsked = IsFarTooMuch(bit), agrees = random.Chance(0.7);
+    const bool isTooMuch = IsFarTooMuch(bit), agrees = random.Chance(0.7);
+    const bool goesOn = isTooMuch && tool == lastTool && operations.back().diameter == bit.LoadedDiameter();
+    const bool isAsked = isTooMuch && !goesOn, isTaken = isAsked && agrees;
+    const MopFeedsSpeeds expected = goesOn ? *part.GetCurrentOperation()->feeds : before;
     if (isAsked) user.answers = {agrees ? Answer::Yes : Answer::No};
     const MopType type = bit.LoadedDiameter() < 0 ? MopType::Drilling : MopType::Profiling;
     shop.Prepare(type);
-    part.currentTool = ToolFor(bit);
+    part.currentTool = tool;
     EXPECT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
                                        if (blocks.hole) blocks.hole->drillDepth = 5 / Unit();
                                        if (blocks.hole) blocks.hole->addToolTip = 0;
@@ -141,17 +160,19 @@ class HurriedDay {
     SCOPED_TRACE(testing::Message() << stock.name << " " << bit.kind << " " << bit.width << " at "
                                     << before.spindleSpeed << ", " << before.cutFeed << ": " << said);
     EXPECT_EQ(said.find("those of another tool") != std::string::npos, isAsked);
-    EXPECT_FALSE(isAsked && said.find("feed of a mill") != std::string::npos);
-    const bool isTaken = isAsked && agrees;
-    EXPECT_EQ(Feeds().spindleSpeed, isTaken ? own.first : before.spindleSpeed);
-    const double rounding = part.IsMetric() ? 1 : 0.001;
-    EXPECT_NEAR(Feeds().cutFeed, isTaken ? own.second : before.cutFeed, isTaken ? 1.1 * rounding : 0);
+    EXPECT_FALSE(isTooMuch && said.find("feed of a mill") != std::string::npos);
     const MopRecord &made = *part.GetCurrentOperation();
+    EXPECT_EQ(made.feeds->spindleSpeed, isTaken ? own.first : expected.spindleSpeed);
+    const double rounding = part.IsMetric() ? 1 : 0.001;
+    EXPECT_NEAR(made.feeds->cutFeed, isTaken ? own.second : expected.cutFeed, isTaken ? 1.1 * rounding : 0);
     EXPECT_EQ(mop_GetOutdatedParts(made), 0u);
     EXPECT_EQ(made.hole ? FeedOfHoles(made) : made.feeds->cutFeed, made.feeds->cutFeed);
-    if (isTaken) loaded = {bit.LoadedDiameter()};
+    EXPECT_EQ(Feeds().spindleSpeed, before.spindleSpeed);  // the next one may have the other tool again
+    EXPECT_EQ(Feeds().cutFeed, before.cutFeed);
     if (isAsked && !agrees) Forget();
-    operations.push_back(loaded);
+    operations.push_back(goesOn ? operations.back() : isTaken ? Loaded{bit.LoadedDiameter()} : loaded);
+    lastBit = bit;
+    lastTool = tool;
     questions += isAsked;
   }
 
@@ -173,6 +194,7 @@ class HurriedDay {
     part.SetCurrentOperation(part.GetOperationBeforeNew());
     operations.pop_back();
     loaded = operations.back();
+    lastTool = nullptr;
   }
 
   Random &random;
@@ -183,6 +205,8 @@ class HurriedDay {
   Shop shop{part, mopMan};
   Loaded loaded;
   std::vector<Loaded> operations;
+  Bit lastBit;
+  ToolEntry *lastTool = nullptr;  // of the current operation
 };
 
 }  // namespace

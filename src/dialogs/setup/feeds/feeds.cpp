@@ -285,6 +285,6 @@ bool EditFeedsSpeeds(MopFeedsSpeeds &feeds) {
   const MopFeedsSpeeds before = feeds;
   CSetFeedsSpeedsDlg(feeds).DoModal();
   if (!AnnounceIfChanged(before, feeds)) return false;
-  feeds.loadedDiameter = 0;
+  leftfeeds_NoteTyped(before, Doc().currentTool, feeds);
   return true;
 }
