@@ -100,10 +100,13 @@ class Comparison {
   const double listedPerTooth;
 };
 
-// Who goes on with a tool goes on with its feeds.
-const MopRecord *LastWithSameTool(const MopRecord &op, double loadedDiameter, const PartModel &part) {
+// Who goes on with a tool goes on with its feeds, unless another material was chosen.
+const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own, const PartModel &part) {
   const MopRecord *last = part.GetCurrentOperation();
-  return last && last->tool == op.tool && last->feeds && last->feeds->loadedDiameter == loadedDiameter ? last : nullptr;
+  const bool isSame = last && last->tool == op.tool && last->feeds &&
+                      last->feeds->loadedDiameter == own.loadedDiameter &&
+                      last->feeds->surfaceSpeed == own.surfaceSpeed;
+  return isSame ? last : nullptr;
 }
 
 // Else this operation would be asked about again when it is deleted and made anew.
@@ -141,7 +144,7 @@ std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartM
 bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
   const std::optional<MopFeedsSpeeds> own = leftfeeds_FindOwn(op, part);
   if (!own) return false;
-  if (const MopRecord *last = LastWithSameTool(op, own->loadedDiameter, part)) {
+  if (const MopRecord *last = LastWithSameTool(op, *own, part)) {
     *op.feeds = *last->feeds;
     return true;
   }

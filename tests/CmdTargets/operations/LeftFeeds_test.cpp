@@ -143,7 +143,10 @@ class HurriedDay {
     const MopFeedsSpeeds before = Feeds();
     const auto own = FeedsFor(bit);
     const bool isTooMuch = IsFarTooMuch(bit), agrees = random.Chance(0.7);
-    const bool goesOn = isTooMuch && tool == lastTool && operations.back().diameter == bit.LoadedDiameter();
+    const auto isForSame = [&](const MopFeedsSpeeds &last) {
+      return operations.back().diameter == bit.LoadedDiameter() && last.surfaceSpeed == SurfaceSpeed(DataOf(bit).speed);
+    };
+    const bool goesOn = isTooMuch && tool == lastTool && isForSame(*part.GetCurrentOperation()->feeds);
     const bool isAsked = isTooMuch && !goesOn, isTaken = isAsked && agrees;
     const MopFeedsSpeeds expected = goesOn ? *part.GetCurrentOperation()->feeds : before;
     if (isAsked) user.answers = {agrees ? Answer::Yes : Answer::No};
