@@ -110,7 +110,8 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
   curves.areCutThrough = stockBelow <= bs_GetTolerance(Tolerance::General);
-  const double depth = depths_Of(op);  // from the other side the curves lie below the cut
+  const double reached = trace_GetListBoundingBox(curves.selected).max.z - LowestPlace(*op.toolpath);
+  const double depth = reached > 0 ? reached : depths_Of(op);  // from the other side the curves lie below the cut
   curves.areCutOut = curves.areCutThrough || stockBelow <= depth / 10 + kPointTolerance;
   curves.areScratched = isProfile && !curves.areCutThrough && IsScratch(depth, op);  // a drill may carve, too
   if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);

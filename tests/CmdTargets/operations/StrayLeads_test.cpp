@@ -136,46 +136,54 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
 // Two parts side by side, at times in the rectangle of their sheet. Both are cut out in one operation, or only one.
 TEST(PartsBesideEachOther, AreAskedAboutWhereTheToolHasNoRoomBetween) {
   Random random;
-  int touching = 0, cutInto = 0;
+  int joined = 0, cutInto = 0;
   for (int trial = 0; trial < Trials(100); ++trial) {
     User user;
     PartModel part;
     CMopMan mopMan(part);
     const double radius = random.Real(1, 5), allowance = random.Chance(0.3) ? 0.5 : 0, depth = 1;
+    const double cutBefore = random.Chance(0.3) ? 2 : 0, below = std::min(cutBefore + depth, radius);
     const bool isBall = trial % 3 == 0;
-    const double room = 2 * (isBall ? std::sqrt(depth * (2 * radius - depth)) : radius) + allowance;
-    const double gap = std::array{-3.0, 0.0, 0.0, random.Real(0.1, 0.9) * room, room, 1.5 * room}[random.Int(0, 5)];
+    const double room = 2 * (isBall ? std::sqrt(below * (2 * radius - below)) : radius) + allowance;
+    const bool areBothSelected = random.Chance(), areRound[] = {random.Chance(), random.Chance()};
+    // Where a circle only touches, that is lost in rounding.
+    const double touching = areBothSelected && (areRound[0] || areRound[1]) ? -0.001 : 0;
+    const double gap =
+        std::array{-3.0, touching, touching, random.Real(0.1, 0.9) * room, room, 1.5 * room}[random.Int(0, 5)];
     part.currentTool = AddTool((isBall ? "ball:" : "flat:") + std::to_string(2 * radius), part);
     const double sizes[] = {random.Real(8, 60), random.Real(8, 60)};
+    if (std::abs(sizes[1] - 4 * radius) < 0.05) continue;  // the narrowest part that is asked about
     const Vec3 halves[] = {{sizes[0] / 2, sizes[0] / 2}, {sizes[1] / 2, sizes[1] / 2}};
     const Vec3 centres[] = {{}, {halves[0].x + gap + halves[1].x, 0}};
     ObjectList curves;
     for (int i = 0; i < 2; ++i) {
-      const Shape shape{centres[i] - halves[i], centres[i] + halves[i], random.Chance()};
+      const Shape shape{centres[i] - halves[i], centres[i] + halves[i], areRound[i]};
       curves.push_back(&part.database.AddObject(part.database.CreateCurve(shape.Outline())));
     }
     const Vec3 sheet{150, 100};
     if (random.Chance()) part.database.AddObject(part.database.CreateCurve(Rectangle(-sheet, sheet)));
-    const double stockHeight = std::array{1.0, 1.0, 1.08, 3.0}[random.Int(0, 3)];  // or a skin
-    SetBoxStock({-sheet - Vec3{0, 0, stockHeight}, sheet}, part);
-    const bool areBothSelected = random.Chance();
+    const double skin = std::array{0.0, 0.0, 0.08, 0.25, 2.0}[random.Int(0, 4)];
+    SetBoxStock({-sheet - Vec3{0, 0, cutBefore + depth + skin}, sheet}, part);
     if (!areBothSelected) curves.resize(1);
     part.database.SelectCurves(curves);
     const auto setValues = [&](MopBlocks &blocks) {
       MopCutParams &cut = blocks.strategy->cut;
       cut.roughDepth = cut.roughStepdown = depth;
       cut.stock = allowance;
+      cut.useGivenZ = cutBefore > 0;
+      cut.givenZ = -cutBefore;
     };
     ASSERT_OK(mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, setValues)));
     const std::string said = user.TakeMessages();
     const bool touch = areBothSelected && gap <= 0;
-    const bool cuts = !areBothSelected && stockHeight < 1.1 * depth && gap >= 0 && gap < room && sizes[1] >= 4 * radius;
+    const bool cuts =
+        !areBothSelected && skin < (cutBefore + depth) / 10 && gap >= 0 && gap < room && sizes[1] >= 4 * radius;
     EXPECT_EQ(said.find("cross or touch") != std::string::npos, touch) << "trial " << trial << ' ' << said;
     EXPECT_EQ(said.find("beside the selected curves") != std::string::npos, cuts) << "trial " << trial << ' ' << said;
-    touching += touch;
+    joined += touch;
     cutInto += cuts;
   }
-  EXPECT_GE(std::min(touching, cutInto), Trials(100) / 20);
+  EXPECT_GE(std::min(joined, cutInto), Trials(100) / 20);
 }
 
 // How near the tool comes to the line of a shape, or of its copies, when it cuts.
