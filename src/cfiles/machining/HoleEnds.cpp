@@ -427,18 +427,20 @@ bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
   return trace_FindClosestElement(middle, curve).distance >= kNearestShare * farthest;
 }
 
-// Also a circle in short lines, with few digits, and a point. But six corners are those of a nut.
+// Also a circle in short lines, with few digits, and a point. Small ones come with as few as five corners; six of a
+// wide one are those of a nut.
 bool IsRound(const Vec3 &middle, const Trace &curve) {
-  constexpr double kMostOff = 0.03, kLeastFilled = 0.85;  // of the circle
+  constexpr double kMostOff = 0.03, kFilled = 0.85, kFilledIfSmall = 0.74;  // of the circle
+  const double rounding = bs_IsMetric() ? 0.025 : 0.001, smallRadius = bs_IsMetric() ? 3.2 : 0.125;
   double nearest = DBL_MAX, farthest = 0, area = 0;
   for (const TracePoint &point : curve) {
     const double distance = DistanceXY(middle, point.position);
     nearest = std::min(nearest, distance);
     farthest = std::max(farthest, distance);
   }
-  const double radius = (nearest + farthest) / 2;
-  return trace_GetArea(curve, area) == Status::Ok && farthest - radius <= kMostOff * radius &&
-         area >= kLeastFilled * kPi * radius * radius;
+  const double radius = (nearest + farthest) / 2, filled = radius <= smallRadius ? kFilledIfSmall : kFilled;
+  return trace_GetArea(curve, area) == Status::Ok && farthest - radius <= std::max(kMostOff * radius, rounding) &&
+         area >= filled * kPi * radius * radius;
 }
 
 void DoubtPlaces(const std::vector<HoleEnd> &ends) {
@@ -450,13 +452,13 @@ void DoubtPlaces(const std::vector<HoleEnd> &ends) {
 
 // Outlines.
 
-// Curves with others beside their middle. But a round one that lies in a third may be a bore with a smaller hole in it.
+// Curves with others beside their middle. But a circle that lies in a third may be a bore with a smaller hole in it.
 std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const std::vector<HoleEnd> &ends) {
   std::vector<bool> isOutline(ends.size());
   for (const SurroundedCurve &curve : nest) {
     for (int place = curve.around; place >= 0; place = nest[place].around) {
       const SurroundedCurve &outer = nest[place];
-      const bool isBore = ends[outer.number].isRound && outer.around >= 0 && !outer.isCopy;
+      const bool isBore = outer.circle && outer.around >= 0 && !outer.isCopy;
       const double aside = DistanceXY(ends[curve.number].centre, ends[outer.number].centre);
       if (!isBore && aside > holeends_AxisTolerance()) isOutline[outer.number] = true;
     }
@@ -464,13 +466,18 @@ std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const s
   return isOutline;
 }
 
-// A round curve that lies in no other may be a pocket among pockets.
-bool ShowHoles(const std::vector<SurroundedCurve> &nest, const std::vector<HoleEnd> &ends) {
+// A round curve that lies in no other may be a pocket among pockets, and a point there marks the drawing's zero.
+bool ShowHoles(const std::vector<const Trace *> &curves, const std::vector<SurroundedCurve> &nest,
+               const std::vector<HoleEnd> &ends) {
   const auto isHole = [&](const SurroundedCurve &curve) {
     return ends[curve.number].isRound && curve.around >= 0 && !curve.isCopy;
   };
-  const auto isPoint = [](const HoleEnd &end) { return end.isRound && end.radius == 0; };
-  return std::ranges::any_of(nest, isHole) || std::ranges::any_of(ends, isPoint);
+  const auto isPointInside = [&](const HoleEnd &end) {
+    return end.isRound && end.radius == 0 && std::ranges::any_of(nest, [&](const SurroundedCurve &curve) {
+             return trace_ClassifyPoint(end.centre, *curves[curve.number]) == Containment::Inside;
+           });
+  };
+  return std::ranges::any_of(nest, isHole) || std::ranges::any_of(ends, isPointInside);
 }
 
 // Threads.
@@ -509,7 +516,7 @@ HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
 void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends) {
   const std::vector<SurroundedCurve> nest = trace_FindSurroundingsFromAbove(curves);
   const std::vector<bool> isOutline = FindOutlines(nest, ends);
-  const bool haveHoles = ShowHoles(nest, ends);
+  const bool haveHoles = ShowHoles(curves, nest, ends);
   std::size_t number = 0;
   const bool haveOutlines = std::erase_if(ends, [&](const HoleEnd &) { return isOutline[number++]; }) > 0;
   if (haveOutlines && haveHoles) std::erase_if(ends, std::not_fn(&HoleEnd::isRound));

@@ -201,10 +201,10 @@ std::vector<Vec3> OnArc(const Vec3 &centre, double radius, double sweep, int cou
   return points;
 }
 
-// As files have it: as a circle, or in short lines with few digits.
+// As files have it: as a circle, or in short lines with few digits, of which a small one has only some.
 Owned<Trace> RandomRound(const Vec3 &centre, double radius, Random &random) {
   if (random.Chance()) return Circle(centre, radius);
-  std::vector<Vec3> corners = OnArc(centre, radius, kTwoPi, random.Int(8, 200));
+  std::vector<Vec3> corners = OnArc(centre, radius, kTwoPi, random.Int(radius < 3 ? 5 : 8, 200));
   for (Vec3 &corner : corners) corner = {std::round(corner.x * 100) / 100, std::round(corner.y * 100) / 100, corner.z};
   return Polygon(corners);
 }
@@ -246,9 +246,10 @@ TEST(DPath, OutlinesThatAreSelectedWithTheirHolesGetNone) {
     if (hasRim) add(outline(10));
     for (int i = 0; i < columns * rows; ++i) {
       const Vec3 hole{20.0 * (i % columns) + 10, 20.0 * (i / columns) + 10, random.Int(-1, 1) * 5.0};
-      add(RandomRound(hole, random.Real(4, 9), random));
-      expected.push_back(hole);
       const int drawnIn = random.Int(0, 4);
+      const double radius = random.Real(4, 9);
+      add(drawnIn == 1 ? Circle(hole, radius) : RandomRound(hole, radius, random));
+      expected.push_back(hole);
       if (drawnIn == 1) expected.push_back(hole + Vec3{2, 1, 0});
       if (drawnIn == 1) add(Circle(expected.back(), 1));
       if (drawnIn == 2) add(Circle(hole, 2));
@@ -270,16 +271,18 @@ TEST(DPath, CurvesThatAreNotRoundGetAHoleWithoutAnOutline) {
     const CoordFrame frame = random.FrameXY(200);
     const auto add = [&](Owned<Trace> curve) { trace_AppendToList(Moved(*curve, frame), job.curves); };
     const int count = random.Int(1, 12);
-    int round = 0;
+    int round = random.Int(0, 1);
+    const int all = count + round;
+    if (round > 0) bslist_Append(trace_MakePointNode(ToWorld(frame, {-40, 0, 0})), job.curves);  // the drawing's zero
     for (int i = 0; i < count; ++i) {
       const Vec3 place{30.0 * i, random.Real(0, 50), 0};
       const bool isRound = random.Chance();
       round += isRound;
-      add(isRound ? RandomRound(place, random.Real(1, 10), random) : RandomOther(place, random));
+      add(isRound ? RandomRound(place, random.Real(0.4, 10), random) : RandomOther(place, random));
     }
     add(Rectangle({-40, 0, 0}, {-20, 50, 0}));
     add(Rectangle({-35, 5, 0}, {-25, 20, 0}));
-    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), count + 1);
+    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), all + 1);
     if (random.Chance()) {
       bslist_Append(trace_MakePointNode(ToWorld(frame, {-30, 30, 0})), job.curves);
     } else {
