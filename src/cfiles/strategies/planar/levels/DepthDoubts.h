@@ -35,7 +35,7 @@ void path25_DoubtBelowStock(const PlanarRun &run);
 // Fails as the search for the standing stock does.
 Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand);
 
-// For what runs on lines (LineDoubts.h), however wide it is: the most that its first cut may take, and the question
-// about one that takes more.
+// The most that a first cut may take, however wide it is. For what runs on lines (LineDoubts.h) the question about one
+// that takes more.
 double path25_MostOnLine(const PlanarRun &run);
 void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run);

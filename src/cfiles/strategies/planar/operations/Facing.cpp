@@ -117,11 +117,13 @@ class WaysIn {
     });
   }
 
-  // By earlier operations. What lies beyond the tool's reach on the passes is not to get a groove.
+  // By earlier operations, but for a rim that this level can take as well. What lies beyond the tool's reach on the
+  // passes is not to get a groove.
   bool WasCleared(const Line &line) const {
     if (!standing || !standing->IsKnown()) return false;
     const auto &[out, start] = line;
-    const double cell = standing->map.cellSize, mostTop = firstTop + cell / 2 + run.tolerance;
+    const double cell = standing->map.cellSize;
+    const double mostTop = std::max(firstTop + cell / 2, start.z + path25_MostOnLine(run)) + run.tolerance;
     const Vec3 rim = Lerp(start, out, std::min(run.radius / DistanceXY(start, out), 1.0));
     const StandingTool tool{.flutes = TPOS_Disc(std::max(run.radius - kDoubtfulCells * cell, 0.0))};
     return standing_LowestTip(*standing, tool, start, out) <= mostTop &&
