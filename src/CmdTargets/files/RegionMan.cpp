@@ -18,6 +18,8 @@
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/chains/TraceChains.h"
+#include "cfiles/trace/near/TraceDistance.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
 
@@ -84,12 +86,44 @@ bool IsToolProfile(const Trace &curve) {
   return trace_GetGap(curve) > tolerance && bbox_Size(box).x > tolerance && box.min.y >= lowerEnd - tolerance;
 }
 
+double MostAtGap() { return bs_IsMetric() ? 0.1 : 0.004; }
+
+// What comes so near to a corner or an end goes on from there: behind a gap, or where the line of an edge meets it.
+bool IsWhole(const Trace &curve, const TraceList &pieces) {
+  return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
+    const auto isMet = [&](const TracePoint &point) {
+      return trace_FindClosestElement(point.position, *piece.trace).distance <= MostAtGap();
+    };
+    return piece.trace.get() == &curve || std::ranges::none_of(curve, isMet);
+  });
+}
+
+// One line or arc from the tip to the full width tells all of a V-bit or a core box, also where it meets its axis.
+bool IsWholeAlone(const Trace &curve, const TraceList &pieces) {
+  BoundingBox room = trace_GetTightBox(curve);
+  if (bbox_Size(room).y <= MostAtGap()) return false;
+  bbox_ExpandBy(room, MostAtGap());
+  room.max.y = DBL_MAX;
+  return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
+    const BoundingBox box = trace_GetTightBox(*piece.trace);
+    return bbox_Size(box).x <= MostAtGap() || bbox_Contains2D(box, room);
+  });
+}
+
 // A drawing may have it in lines and arcs.
 Status JoinToolProfile(TraceList &pieces) {
   if (pieces.empty() || trace_CountElements(*pieces.head->trace) > 1) return Status::Ok;
-  tracegraph_ResolveCrossings(bs_GetTolerance(Tolerance::General), pieces);
+  Owned<Trace> first = trace_Copy(*pieces.head->trace);
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const auto isDouble = [](const Trace &, const Trace &, bool isTwinLater) { return isTwinLater; };
+  trace_DropTwins(tolerance, isDouble, pieces);
+  tracegraph_ResolveCrossings(tolerance, pieces);
   trace_RemoveDegenerateElementsInList(pieces);
-  return !pieces.empty() && IsToolProfile(*pieces.head->trace) ? Status::Ok : Status::BadFileType;
+  if (pieces.empty()) return Status::BadFileType;
+  if (IsToolProfile(*pieces.head->trace) && IsWhole(*pieces.head->trace, pieces)) return Status::Ok;
+  if (!IsToolProfile(*first) || !IsWholeAlone(*first, pieces)) return Status::BadFileType;
+  pieces.head->trace = std::move(first);
+  return Status::Ok;
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"
@@ -353,6 +354,33 @@ TEST(ToolProfile, IsJoinedFromTheLinesAndArcsOfADrawing) {
     // Whatever meets it.
     ASSERT_OK(read(ListOf(ring_Copy(*profile), Polyline({tip, topOfAxis})), joined));
     EXPECT_EQ(Positions(*joined.head->trace).size(), Positions(*profile).size());
+    // With lines of edges, lines that were drawn twice, and gaps, it is whole or refused.
+    const auto width = [](const Trace &curve) { return bbox_Size(trace_GetTightBox(curve)).x; };
+    TraceList faulty = DrawnInPieces(*profile, random), more;
+    for (TraceListNode &piece : faulty) {
+      const Vec3 corner = trace_LastPosition(*piece.trace);
+      if (random.Chance(0.2)) trace_AppendToList(ring_Copy(*piece.trace), more);
+      if (random.Chance(0.2)) trace_AppendToList(Polyline({{0, corner.y, 0}, corner}), more);
+      if (random.Chance(0.2)) trace_Translate(*piece.trace, {random.Real(0.02, 0.09), 0, 0});
+    }
+    bslist_AppendList(std::move(more), faulty);
+    const Status status = read(std::move(faulty), joined);
+    if (status == Status::Ok) {
+      EXPECT_NEAR(width(*joined.head->trace), width(*profile), 0.2);
+    } else {
+      EXPECT_EQ(status, Status::BadFileType);
+    }
+    // One line or arc is a whole V-bit or core box, whatever its axis and its shank do.
+    const Vec3 rim{top.x, top.x, 0}, shank{0, top.x, 0}, below{0, -random.Real(0, 2), 0};
+    Owned<Trace> end = Polyline({tip});
+    if (random.Chance()) {
+      trace_AppendPoint(*end, Vec3{std::sqrt(0.5), 1 - std::sqrt(0.5), 0} * top.x, kPointArcInterior);
+    }
+    trace_AppendPoint(*end, rim);
+    TraceList withAxis = ListOf(std::move(end), Polyline({random.Chance() ? tip : below, 2 * shank}));
+    if (random.Chance()) trace_AppendToList(Polyline({rim, rim + shank}), withAxis);
+    ASSERT_OK(read(std::move(withAxis), joined));
+    EXPECT_NEAR(width(*joined.head->trace), rim.x, tolerance);
   }
 }
 

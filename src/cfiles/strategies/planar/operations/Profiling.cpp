@@ -237,9 +237,10 @@ class Profiler {
   }
 
   // A moulding bit reaches over the curve into the part. It gets wider upwards, so on the upper levels it must stand as
-  // far off as on the last, or it would cut what the last leaves.
+  // far off as on the last, or it would cut what the last leaves. A smaller allowance below 0 is for a fit.
   Status Measure(double lastZ, ProfileWall &wall) const {
-    const bool isMoulding = cut.stock < 0 && run.job.tool.shape == MillToolShape::UserDefined;
+    const bool isMoulding =
+        cut.stock < (bs_IsMetric() ? -0.5 : -0.02) && run.job.tool.shape == MillToolShape::UserDefined;
     const double depth = TopOf(wall.curve) - (isMoulding ? lastZ : wall.levelZ);
     double radius = 0, highestRadius = 0;
     if (!path25_RunsOnCurves(cut)) {

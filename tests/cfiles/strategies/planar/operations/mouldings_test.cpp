@@ -92,6 +92,7 @@ TEST(Profiling, NoLevelOfAMouldingCutsWhatTheLastLeaves) {
   Random random;
   for (int trial = 0; trial < Trials(40) && !HasFailure(); ++trial) {
     const Moulding moulding(random);
+    if (moulding.width < 0.51) continue;  // a fit
     const std::string text = JobOf(moulding, random);
     SCOPED_TRACE(text + testing::PrintToString(moulding.bit.corners));
     MillJob job = ReadJob(text);
@@ -108,6 +109,32 @@ TEST(Profiling, NoLevelOfAMouldingCutsWhatTheLastLeaves) {
       }
     }
     EXPECT_NEAR(nearest, moulding.Distance(), 0.05);
+  }
+}
+
+// A mill with a thicker shank, too, may be drawn.
+TEST(Profiling, EachLevelKeepsToTheCurveWhereLittleIsTakenOffForAFit) {
+  Random random;
+  for (int trial = 0; trial < Trials(20) && !HasFailure(); ++trial) {
+    const Bit bit(random);
+    const double fit = random.Real(0, 0.49), stepdown = bit.Height() / random.Real(0.8, 6);
+    const std::string text =
+        text_Format("region circle 0 0 30\ntool flat:20\noperation Profiling\n%scut roughDepth %.17g\n",
+                    random.Chance() ? "placed\n" : "", bit.Height()) +
+        text_Format("cut roughStepdown %.17g\ncut stock %.17g\n", stepdown, -fit);
+    SCOPED_TRACE(text + testing::PrintToString(bit.corners));
+    MillJob job = ReadJob(text);
+    bit.Become(job.placement.scale, *job.tools.head->mill);
+    ASSERT_FALSE(ComputeJob(job));
+    std::map<int, double> nearest;  // by the height in 0.001 mm
+    for (const Move &move : MovesOf(job, 0.001)) {
+      const bool isLevel = move.to.z < 0 && std::abs(move.from.z - move.to.z) < 0.001;
+      if (!isLevel) continue;
+      const auto known = nearest.try_emplace(static_cast<int>(std::lround(1000 * move.to.z)), DBL_MAX).first;
+      known->second = std::min(known->second, DistanceFromPart(move.to, job));
+    }
+    EXPECT_FALSE(nearest.empty());
+    for (const auto &[height, distance] : nearest) EXPECT_NEAR(distance, bit.RadiusAt(-0.001 * height) - fit, 0.05);
   }
 }
 
