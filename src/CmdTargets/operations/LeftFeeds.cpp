@@ -36,14 +36,14 @@ class Comparison {
   }
 
   // In aluminium, wood and plastics wide tools may well turn fast. Many a mill has inserts although its Material says
-  // HSS: so the fastest data count.
+  // HSS: so the fastest data count. The list's speeds are cut to whole turns.
   bool TurnsTooFast() const {
     constexpr double kFastestInSlowMetal = 130'000, kMost = 3;
     const FeedsSpeedsEntry fastest = FastestMilling();
     const bool isTyped =
         feeds.spindleSpeed > feeds_SpindleSpeed(units, feeds.surfaceSpeed, std::abs(feeds.loadedDiameter));
     return !isTyped && SpeedOf(fastest) <= kFastestInSlowMetal &&
-           feeds.spindleSpeed > kMost * SpindleSpeed(tool.mill ? fastest : listed);
+           feeds.spindleSpeed > kMost * (SpindleSpeed(tool.mill ? fastest : listed) + 1);
   }
 
   bool TakesTooMuch() const {

@@ -427,10 +427,10 @@ bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
   return trace_FindClosestElement(middle, curve).distance >= kNearestShare * farthest;
 }
 
-// Also a circle in short lines, with few digits, and a point. Small ones come with as few as five corners; six of a
-// wide one are those of a nut.
+// Also a circle in short lines, with few digits, and a point, but no letter O. Small ones come with as few as five
+// corners; six of a wide one are those of a nut.
 bool IsRound(const Vec3 &middle, const Trace &curve) {
-  constexpr double kMostOff = 0.03, kFilled = 0.85, kFilledIfSmall = 0.74;  // of the circle
+  constexpr double kMostOff = 0.02, kFilled = 0.85, kFilledIfSmall = 0.74;  // of the circle
   const double rounding = bs_IsMetric() ? 0.025 : 0.001, smallRadius = bs_IsMetric() ? 3.2 : 0.125;
   double nearest = DBL_MAX, farthest = 0, area = 0;
   for (const TracePoint &point : curve) {

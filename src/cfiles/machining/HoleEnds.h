@@ -16,7 +16,7 @@ struct HoleEnd {
   double radius = 0;       // how far the curve lies from there
   bool isCircle = false;   // any other curve only gives the place
   bool isOffAxis = false;  // perhaps: the curve is neither level nor round, as the edge of half a wall or chamfer
-  bool isRound = false;    // within 3 %, also in short lines, or a point
+  bool isRound = false;    // nearly a circle, also in short lines, or a point
 };
 HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
 

@@ -118,7 +118,8 @@ class HurriedDay {
     if (loaded.diameter == 0 || loaded.diameter == bit.LoadedDiameter() || !bit.HasOwnData()) return false;
     const Data &own = DataOf(bit), &fastest = bit.IsDrill() ? own : stock.milling[1];
     const double turns = Feeds().spindleSpeed, perTooth = Feeds().cutFeed * Unit() / turns / bit.teeth;
-    const bool burns = stock.milling[1].speed <= 130 && !loaded.isFaster && turns > 3 * Turns(fastest.speed, bit.width);
+    const bool burns =
+        stock.milling[1].speed <= 130 && !loaded.isFaster && turns > 3 * (Turns(fastest.speed, bit.width) + 1);
     const bool breaks = bit.width < std::abs(loaded.diameter) && perTooth > 4 * PerTooth(bit, own);
     return burns || breaks;
   }

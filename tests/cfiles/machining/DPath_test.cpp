@@ -209,9 +209,10 @@ Owned<Trace> RandomRound(const Vec3 &centre, double radius, Random &random) {
   return Polygon(corners);
 }
 
-// What isn't drilled with the holes: a panel, a nut, a letter, a curved groove, and a line. All are 10 wide at most.
+// What isn't drilled with the holes: a panel, a nut, a letter, an O, a curved groove, and a line. All are 10 wide at
+// most.
 Owned<Trace> RandomOther(const Vec3 &place, Random &random) {
-  const int kind = random.Int(0, 4);
+  const int kind = random.Int(0, 5);
   if (kind == 0) return Rectangle(place, place + Vec3{random.Real(5, 10), random.Real(5, 10), 0});
   if (kind == 1) return Polygon(OnArc(place, 5, kTwoPi, 6));
   if (kind == 2)
@@ -222,6 +223,11 @@ Owned<Trace> RandomOther(const Vec3 &place, Random &random) {
     const std::vector<Vec3> inside = OnArc(place, 4.8, sweep, 20);
     groove.insert(groove.end(), inside.rbegin(), inside.rend());
     return Polygon(groove);
+  }
+  if (kind == 4) {
+    std::vector<Vec3> letter = OnArc({}, 5, kTwoPi, 40);
+    for (Vec3 &corner : letter) corner = place + Vec3{corner.x * 0.95, corner.y};
+    return Polygon(letter);
   }
   return Polyline({place, place + Vec3{7, 2, 0}});
 }
