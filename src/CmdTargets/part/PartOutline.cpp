@@ -8,9 +8,6 @@ namespace {
 // How much larger the area of a panel is than that of a groove or a rebate in it.
 constexpr double kTimesGroove = 4, kTimesRebate = 1.5;
 
-// The share of its own box that a rectangle fills, also one with round corners, but no circle.
-constexpr double kFullBox = 0.85;
-
 double FlatSizeOf(const BoundingBox &box) {
   const Vec3 size = bbox_Size(box);
   return size.x * size.y;
@@ -40,7 +37,7 @@ bool LiesAsRebate(const BoundingBox &panel, const BoundingBox &box) {
     if (past > std::min(farthest, size[axis] / 3) + kPointTolerance) return false;
     left = std::max({left, box.min[axis] - panel.min[axis], panel.max[axis] - box.max[axis]});
   }
-  return left > farthest && ShareIn(panel, box) >= kLeastShare;
+  return left > 2 * farthest && ShareIn(panel, box) >= kLeastShare;
 }
 
 // The importer calls the outlines of letters "Text1", "MText2" and so on.
@@ -114,7 +111,7 @@ class Drawing {
   }
 
   bool IsGroove(const MGraphic &curve) {
-    constexpr double kLeastShare = 0.75;
+    constexpr double kFullBox = 0.85, kLeastShare = 0.75;
     const Trace &trace = *curve.GetTrace();
     const BoundingBox box = curve.GetBoundingBox();
     double area = 0;
@@ -129,11 +126,12 @@ class Drawing {
     });
   }
 
-  // An ear may have a screw hole, which a rebate has not.
+  // An ear may have a hole, which a rebate has not.
   bool HoldsHolePast(const BoundingBox &panel, const BoundingBox &box) {
+    BoundingBox inside = box;
+    bbox_ExpandBy(inside, -kPointTolerance);
     return std::ranges::any_of(Outlines(), [&](const Outline &hole) {
-      return hole.area < kFullBox * FlatSizeOf(hole.box) && bbox_Contains2D(hole.box, box) &&
-             !bbox_Contains2D(hole.box, panel);
+      return bbox_Contains2D(hole.box, inside) && !bbox_Contains2D(hole.box, panel);
     });
   }
 

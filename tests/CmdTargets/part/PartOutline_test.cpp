@@ -67,14 +67,15 @@ TEST(PartOutline, KeepsASmallPlateInItsStepAndAnEarWithAHole) {
   Random random;
   for (int trial = Trials(100); trial > 0; --trial) {
     const Vec3 size = {random.Real(40, 120), random.Real(40, 120)};
-    const double mill = random.Real(6, 24), step = random.Real(3, 8);
+    const double mill = random.Real(6, 49), step = random.Real(3, 8);
     PartModel part;
     Add(Rectangle({}, size), "", part);
     if (random.Chance()) {
       Add(Rectangle({step, step}, size + Vec3{mill, mill}), "", part);
     } else {
       Add(Rectangle({size.x - 15, 5}, {size.x + 12, 25}), "", part);
-      Add(Circle({size.x + 5, 15}, 3), "", part);
+      const Vec3 hole = {size.x + random.Real(1, 7), 15}, half = {2, random.Real(2, 8)};
+      Add(random.Chance() ? Circle(hole, 3) : Rectangle(hole - half, hole + half), "", part);
     }
     EXPECT_EQ(part.GetPartBox(), part.GetGeometryBoundingBox());
   }

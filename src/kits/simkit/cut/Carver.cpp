@@ -100,6 +100,11 @@ class SweepWalk {
     return grid.TileAt(block.corner >> kTileShift)->HasSolid(block.firstBrick, block.BrickCount());
   }
 
+  // Until the grid is edited: that gives a shared tile up, and another thread may do so, too.
+  const std::vector<Crossing> &CrossingsOf(Int3 brick) const {
+    return grid.TileAt(TileOfBrick(brick))->crossings[BrickIndex(brick)];
+  }
+
   const Sweep &sweep;
   TileRange range;
   NodeGrid &grid;
@@ -244,13 +249,16 @@ class SweepCut : SweepWalk<SweepCut> {
   }
 
   void MoveCrossings(Int3 brick, const Plane &plane) {
-    const auto &crossings = grid.TileAt(TileOfBrick(brick))->crossings[BrickIndex(brick)];
     const Plane local{plane.At(ToPoint(brick * kBrickNodes)), plane.gradient};
-    for (int first = 0; first < std::ssize(crossings); first += 64) {
+    const int count = int(CrossingsOf(brick).size());
+    for (int first = 0; first < count; first += 64) {
+      const std::vector<Crossing> &crossings = CrossingsOf(brick);
       std::uint64_t under = 0;
-      for (int k = std::min<int>(first + 64, crossings.size()) - 1; k >= first; --k)
+      for (int k = std::min(first + 64, count) - 1; k >= first; --k)
         under = under << 1 | (local.At(crossings[k].InBrick()) < kInside);
-      ForEachBit(under, [&](int k) { batch.Add(CrossingBatch::Age::Old, brick, first + k, crossings[first + k]); });
+      ForEachBit(under, [&](int k) {  // adding one may edit
+        batch.Add(CrossingBatch::Age::Old, brick, first + k, CrossingsOf(brick)[first + k]);
+      });
     }
   }
 
@@ -357,10 +365,6 @@ class SweepTouch : SweepWalk<SweepTouch> {
       touchedMore = touchedMore || !start.Holds(point);
       if (!hasColour) grid.Edit(brick).crossings[BrickIndex(brick)][k].colour = colour;
     }
-  }
-
-  const std::vector<Crossing> &CrossingsOf(Int3 brick) const {
-    return grid.TileAt(TileOfBrick(brick))->crossings[BrickIndex(brick)];
   }
 
   const Sweep &start;
