@@ -35,6 +35,8 @@ class Comparison {
            std::abs(feeds.loadedDiameter - leftfeeds_LoadedDiameter(tool, width)) > kPointTolerance;
   }
 
+  bool IsSpeedTyped() const { return feeds.surfaceSpeed == 0; }
+
   // In aluminium, wood and plastics wide tools may well turn fast. Many a mill has inserts although its Material says
   // HSS: so the fastest data count. The list's speeds are cut to whole turns.
   bool TurnsTooFast() const {
@@ -57,9 +59,10 @@ class Comparison {
     constexpr double kUsualSpindle = 8000;
     MopFeedsSpeeds own = feeds;
     own.loadedDiameter = leftfeeds_LoadedDiameter(tool, width);
-    own.surfaceSpeed = feeds_SurfaceSpeed(units, listed);
+    own.surfaceSpeed = IsSpeedTyped() ? 0 : feeds_SurfaceSpeed(units, listed);
     own.feedPerTooth = listedPerTooth;
-    own.spindleSpeed = std::min(SpindleSpeed(listed), std::max(feeds.spindleSpeed, kUsualSpindle));
+    const double most = IsSpeedTyped() ? feeds.spindleSpeed : std::max(feeds.spindleSpeed, kUsualSpindle);
+    own.spindleSpeed = std::min(SpindleSpeed(listed), most);
     feeds_SetCutFeed(std::min(feeds_CutFeed(units, listedPerTooth, own.spindleSpeed, teeth), feeds.cutFeed), own);
     return own;
   }
@@ -100,12 +103,12 @@ class Comparison {
   const double listedPerTooth;
 };
 
-// Who goes on with a tool goes on with its feeds, unless another material was chosen.
+// Who goes on with a tool goes on with its feeds, unless another speed was typed or another material chosen.
 const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own, const PartModel &part) {
   const MopRecord *last = part.GetCurrentOperation();
   const bool isSame = last && last->tool == op.tool && last->feeds &&
                       last->feeds->loadedDiameter == own.loadedDiameter &&
-                      last->feeds->surfaceSpeed == own.surfaceSpeed;
+                      last->feeds->surfaceSpeed == own.surfaceSpeed && last->feeds->spindleSpeed == own.spindleSpeed;
   return isSame ? last : nullptr;
 }
 
@@ -124,12 +127,10 @@ double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed) {
 }
 
 void leftfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds) {
-  if (feeds.spindleSpeed != before.spindleSpeed) {
-    feeds.loadedDiameter = 0;
-  } else if (feeds.cutFeed != before.cutFeed && tool) {
-    const double own = leftfeeds_LoadedDiameter(*tool, std::abs(feeds.loadedDiameter));
-    if (std::abs(own) < std::abs(feeds.loadedDiameter)) feeds.loadedDiameter = own;
-  }
+  if (feeds.spindleSpeed != before.spindleSpeed) feeds.surfaceSpeed = 0;
+  if (feeds.cutFeed == before.cutFeed || !tool) return;
+  const double own = leftfeeds_LoadedDiameter(*tool, std::abs(feeds.loadedDiameter));
+  if (std::abs(own) < std::abs(feeds.loadedDiameter)) feeds.loadedDiameter = own;
 }
 
 std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part) {

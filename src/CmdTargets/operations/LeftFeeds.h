@@ -7,7 +7,8 @@
 // was typed.
 double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed);
 
-// After Set Feeds/Speeds: a typed speed is meant, whatever comes, and a typed feed for this tool and wider ones.
+// After Set Feeds/Speeds: a typed speed is meant, whatever comes, and leaves no surface speed; a typed feed is meant
+// for this tool and wider ones.
 void leftfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds);
 
 // What the cutting data give a milling or drilling that still has what Load Feeds/Speeds has given for another tool, if

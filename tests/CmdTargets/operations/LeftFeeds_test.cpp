@@ -36,7 +36,7 @@ struct Bit {
 // For which the feeds of an operation were loaded.
 struct Loaded {
   double diameter = 0;
-  bool isFaster = false;  // a higher speed was typed
+  bool isFaster = false;  // the speed was typed
 };
 
 // Mills and drills with tools as they come, and loads or types their feeds only now and then.
@@ -99,7 +99,7 @@ class HurriedDay {
     const MopFeedsSpeeds before = Feeds();
     Feeds().spindleSpeed = before.spindleSpeed + random.Int(1, 5000);
     leftfeeds_NoteTyped(before, nullptr, Feeds());
-    loaded = {};
+    loaded.isFaster = true;
   }
 
   // For that tool: a thinner one may still break, and a wider one burn.
@@ -127,7 +127,8 @@ class HurriedDay {
   // By the list, but without more feed, and without turns that no spindle has.
   std::pair<double, double> FeedsFor(const Bit &bit) {
     const Data &data = DataOf(bit);
-    const double turns = std::min(Turns(data.speed, bit.width), std::max(Feeds().spindleSpeed, 8000.0));
+    const double most = Feeds().surfaceSpeed == 0 ? Feeds().spindleSpeed : std::max(Feeds().spindleSpeed, 8000.0);
+    const double turns = std::min(Turns(data.speed, bit.width), most);
     return {turns, std::min(PerTooth(bit, data) * turns * bit.teeth / Unit(), Feeds().cutFeed)};
   }
 
@@ -145,7 +146,9 @@ class HurriedDay {
     const auto own = FeedsFor(bit);
     const bool isTooMuch = IsFarTooMuch(bit), agrees = random.Chance(0.7);
     const auto isForSame = [&](const MopFeedsSpeeds &last) {
-      return operations.back().diameter == bit.LoadedDiameter() && last.surfaceSpeed == SurfaceSpeed(DataOf(bit).speed);
+      const double surfaceSpeed = before.surfaceSpeed == 0 ? 0 : SurfaceSpeed(DataOf(bit).speed);
+      return operations.back().diameter == bit.LoadedDiameter() && last.surfaceSpeed == surfaceSpeed &&
+             last.spindleSpeed == own.first;
     };
     const bool goesOn = isTooMuch && tool == lastTool && isForSame(*part.GetCurrentOperation()->feeds);
     const bool isAsked = isTooMuch && !goesOn, isTaken = isAsked && agrees;
@@ -174,7 +177,9 @@ class HurriedDay {
     EXPECT_EQ(Feeds().spindleSpeed, before.spindleSpeed);  // the next one may have the other tool again
     EXPECT_EQ(Feeds().cutFeed, before.cutFeed);
     if (isAsked && !agrees) Forget();
-    operations.push_back(goesOn ? operations.back() : isTaken ? Loaded{bit.LoadedDiameter()} : loaded);
+    operations.push_back(goesOn    ? operations.back()
+                         : isTaken ? Loaded{bit.LoadedDiameter(), loaded.isFaster && before.surfaceSpeed == 0}
+                                   : loaded);
     lastBit = bit;
     lastTool = tool;
     questions += isAsked;
