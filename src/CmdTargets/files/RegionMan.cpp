@@ -15,7 +15,6 @@
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/chains/TraceChains.h"
 #include "cfiles/trace/near/TraceDistance.h"
@@ -78,21 +77,27 @@ std::string FindMissing(const RegionAssociations &associations, const PartModel 
   return {};
 }
 
-// From the tip up. An axis or the other half of the tool that was drawn with it makes another curve of it.
+// From the tip up. An axis or the other half of the tool that was drawn with it makes another curve of it; an axis that
+// meets the tip from below also makes it begin with an upright line.
 bool IsToolProfile(const Trace &curve) {
   const double tolerance = bs_GetTolerance(Tolerance::General);
-  const BoundingBox box = trace_GetBoundingBox(*trace_StrokeArcs(tolerance, curve));
-  const double lowerEnd = std::min(trace_FirstPosition(curve).y, trace_LastPosition(curve).y);
-  return trace_GetGap(curve) > tolerance && bbox_Size(box).x > tolerance && box.min.y >= lowerEnd - tolerance;
+  const BoundingBox box = trace_GetTightBox(curve);
+  const TraceNode &first = *curve.used.head, &last = *first.prev;
+  const bool isTipFirst = first.data.position.y < last.data.position.y;
+  const Vec3 &tip = (isTipFirst ? first : last).data.position;
+  const Vec3 &next = (isTipFirst ? first.next : last.prev)->data.position;
+  return trace_GetGap(curve) > tolerance && bbox_Size(box).x > tolerance && box.min.y >= tip.y - tolerance &&
+         std::abs(next.x - tip.x) > tolerance;
 }
 
 double MostAtGap() { return bs_IsMetric() ? 0.1 : 0.004; }
 
-// What comes so near to a corner or an end goes on from there: behind a gap, or where the line of an edge meets it.
+// What comes near to a corner or an end goes on from there: behind a gap, or where the line of an edge meets it.
 bool IsWhole(const Trace &curve, const TraceList &pieces) {
+  const double widestGap = bs_IsMetric() ? 1 : 0.04;
   return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
     const auto isMet = [&](const TracePoint &point) {
-      return trace_FindClosestElement(point.position, *piece.trace).distance <= MostAtGap();
+      return trace_FindClosestElement(point.position, *piece.trace).distance <= widestGap;
     };
     return piece.trace.get() == &curve || std::ranges::none_of(curve, isMet);
   });

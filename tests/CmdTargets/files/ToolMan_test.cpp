@@ -346,7 +346,8 @@ TEST(ToolProfile, IsJoinedFromTheLinesAndArcsOfADrawing) {
     Owned<Trace> otherHalf = ring_Copy(*profile);
     for (TracePoint &point : *otherHalf) point.position.x *= -1;
     ring_Reverse(*otherHalf);
-    Owned<Trace> wrongStarts[] = {std::move(otherHalf), Polyline({topOfAxis, tip}), Polyline({top, topOfAxis, tip})};
+    Owned<Trace> wrongStarts[] = {std::move(otherHalf), Polyline({topOfAxis, tip}), Polyline({top, topOfAxis, tip}),
+                                  Polyline({{0, -2, 0}, tip})};
     for (Owned<Trace> &wrong : wrongStarts) {
       trace_Join(ring_Copy(*profile), wrong);
       EXPECT_EQ(read(DrawnInPieces(*wrong, random), ignored), Status::BadFileType);
@@ -361,7 +362,7 @@ TEST(ToolProfile, IsJoinedFromTheLinesAndArcsOfADrawing) {
       const Vec3 corner = trace_LastPosition(*piece.trace);
       if (random.Chance(0.2)) trace_AppendToList(ring_Copy(*piece.trace), more);
       if (random.Chance(0.2)) trace_AppendToList(Polyline({{0, corner.y, 0}, corner}), more);
-      if (random.Chance(0.2)) trace_Translate(*piece.trace, {random.Real(0.02, 0.09), 0, 0});
+      if (random.Chance(0.2)) trace_Translate(*piece.trace, {random.Real(0.02, 0.9), 0, 0});
     }
     bslist_AppendList(std::move(more), faulty);
     const Status status = read(std::move(faulty), joined);
