@@ -357,8 +357,8 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
       return RunSheet(confirmed);
     }
     if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, ZeroOfNew(part), record);
-    const std::optional<MopFeedsSpeeds> before = record.feeds;
-    if (!draft.edited && leftfeeds_Offer(part, record)) feedsOfOther = before;
+    const std::optional<MopFeedsSpeeds> loaded = record.feeds;
+    if (!draft.edited && leftfeeds_Offer(part, record)) feedsOfOther = loaded;
     if (feedsOfOther && record.hole) QX_TRY(Compute(draft));  // its cycles hold the feed
   }
   const bool isEdit = draft.edited;
