@@ -90,8 +90,6 @@ bool IsToolProfile(const Trace &curve) {
          std::abs(next.x - tip.x) > tolerance;
 }
 
-double MostAtGap() { return bs_IsMetric() ? 0.1 : 0.004; }
-
 // What comes near to a corner or an end goes on from there: behind a gap, or where the line of an edge meets it.
 bool IsWhole(const Trace &curve, const TraceList &pieces) {
   const double widestGap = bs_IsMetric() ? 1 : 0.04;
@@ -105,13 +103,14 @@ bool IsWhole(const Trace &curve, const TraceList &pieces) {
 
 // One line or arc from the tip to the full width tells all of a V-bit or a core box, also where it meets its axis.
 bool IsWholeAlone(const Trace &curve, const TraceList &pieces) {
+  const double hair = bs_IsMetric() ? 0.1 : 0.004;
   BoundingBox room = trace_GetTightBox(curve);
-  if (bbox_Size(room).y <= MostAtGap()) return false;
-  bbox_ExpandBy(room, MostAtGap());
+  if (bbox_Size(room).y <= hair) return false;
+  bbox_ExpandBy(room, hair);
   room.max.y = DBL_MAX;
   return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
     const BoundingBox box = trace_GetTightBox(*piece.trace);
-    return bbox_Size(box).x <= MostAtGap() || bbox_Contains2D(box, room);
+    return bbox_Size(box).x <= hair || bbox_Contains2D(box, room);
   });
 }
 

@@ -35,8 +35,6 @@ class Comparison {
            std::abs(feeds.loadedDiameter - leftfeeds_LoadedDiameter(tool, width)) > kPointTolerance;
   }
 
-  bool IsSpeedTyped() const { return feeds.surfaceSpeed == 0; }
-
   // In aluminium, wood and plastics wide tools may well turn fast. Many a mill has inserts although its Material says
   // HSS: so the fastest data count. The list's speeds are cut to whole turns.
   bool TurnsTooFast() const {
@@ -68,6 +66,8 @@ class Comparison {
   }
 
  private:
+  bool IsSpeedTyped() const { return feeds.surfaceSpeed == 0; }
+
   const std::string &Milling() const { return part.feedsDatabase->GetTypes()[0]; }
 
   // One that the list doesn't know counts as its first, as in Load Feeds/Speeds.

@@ -295,7 +295,7 @@ struct MopClearanceParams {
 struct MopFeedsSpeeds {
   ObjectId id = 0;
   std::int32_t spare4 = 0;
-  double surfaceSpeed = 0;  // metres or feet a minute
+  double surfaceSpeed = 0;  // metres or feet a minute; 0 for a spindle speed that was typed
   char text16[32] = {};     // the texts may fill their fields without a closing zero
   double feedPerTooth = 0;
   char text56[32] = {};
@@ -317,7 +317,8 @@ struct MopFeedsSpeeds {
   double spare224 = 0;
   double spare232 = 0;
   double spare240 = 0;
-  // Of the tool for which Load Feeds/Speeds has filled this: below 0 if it makes holes; 0 for what was typed.
+  // Of the tool for which Load Feeds/Speeds has filled this: below 0 if it makes holes; 0 where nothing was loaded, or
+  // where another tool is to have it.
   double loadedDiameter = 0;
 };
 

@@ -337,6 +337,7 @@ TEST(ToolProfile, IsJoinedFromTheLinesAndArcsOfADrawing) {
       return CRegionMan(part).ImportCurveList(TempPath("bit.mrg"), curves);
     };
     TraceList joined, ignored;
+    const auto width = [](const Trace &curve) { return bbox_Size(trace_GetTightBox(curve)).x; };
     ASSERT_OK(read(DrawnInPieces(*profile, random), joined));
     const double tolerance = bs_GetTolerance(Tolerance::General);
     EXPECT_NEAR(trace_GetLength(*joined.head->trace), trace_GetLength(*profile), 20 * tolerance);
@@ -352,11 +353,16 @@ TEST(ToolProfile, IsJoinedFromTheLinesAndArcsOfADrawing) {
       trace_Join(ring_Copy(*profile), wrong);
       EXPECT_EQ(read(DrawnInPieces(*wrong, random), ignored), Status::BadFileType);
     }
+    TraceList marked = DrawnInPieces(*profile, random);
+    bslist_Prepend(trace_MakePointNode({random.Real(-9, 9), random.Real(-9, 9), 0}), marked);  // the drawing's zero
+    if (read(std::move(marked), joined) == Status::Ok) {
+      EXPECT_NEAR(width(*joined.head->trace), width(*profile), 20 * tolerance);
+    }
+    EXPECT_EQ(read(ListOf(Polyline({tip})), ignored), Status::BadFileType);
     // Whatever meets it.
     ASSERT_OK(read(ListOf(ring_Copy(*profile), Polyline({tip, topOfAxis})), joined));
     EXPECT_EQ(Positions(*joined.head->trace).size(), Positions(*profile).size());
     // With lines of edges, lines that were drawn twice, and gaps, it is whole or refused.
-    const auto width = [](const Trace &curve) { return bbox_Size(trace_GetTightBox(curve)).x; };
     TraceList faulty = DrawnInPieces(*profile, random), more;
     for (TraceListNode &piece : faulty) {
       const Vec3 corner = trace_LastPosition(*piece.trace);
