@@ -192,7 +192,7 @@ void CMachinePrintDlg::TellFailure(Status status, const CRawPrinter &printer) co
     case Status::Aborted: ShowMessage({tr("Sending was cancelled.") + withdrawn, MessageIcon::Information}); break;
     case Status::ReadFailed: ShowMessage({tr("%1 could not be read to its end.").arg(filePath) + withdrawn}); break;
     case Status::WriteFailed:
-      ShowMessage({tr("%1 did not take the job: %2").arg(printerName, QString::fromStdString(printer.ErrorText()))});
+      ShowMessage({tr("%1 did not accept the job: %2").arg(printerName, QString::fromStdString(printer.ErrorText()))});
       break;
     default: (void)appsup_ReportError(status);
   }

@@ -335,7 +335,7 @@ TEST(Drawing, HasOneUnitWhateverIsTakenFromIt) {
 TEST(Drawing, OneThatShowsOnlyOnALayoutSaysSo) {
   const OdDbDatabase drawing{.modelSpace = {{}, {{OdDbLine{{}, kAxisX}}}}, .showsOnLayout = true};
   for (const std::string &bytes : {DxfOf(drawing), DwgOf(drawing)}) {
-    EXPECT_THAT(Read(bytes, Status::LoadFailed).errorText, HasSubstr("lies on a layout"));
+    EXPECT_THAT(Read(bytes, Status::LoadFailed).errorText, HasSubstr("is on a layout"));
   }
   EXPECT_EQ(Read(DxfOfGroups({"0 VIEWPORT", "67 1"})).curves, nullptr);
   const std::vector<std::string> hidden = {"0 LINE", "11 5", "0 POLYLINE", "60 1", "0 VERTEX", "0 VERTEX", "10 5"};

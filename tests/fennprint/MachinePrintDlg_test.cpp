@@ -129,12 +129,12 @@ TEST(FennPrint, TellsWhatWentWrongAndLeavesNoHalfJob) {
     std::function<void(int)> meanwhile = [](int) {};
   } cases[] = {
       {file, 100, "nowhere", "Driver was not found!"},
-      {file, 100, "closed", "closed did not take the job"},
+      {file, 100, "closed", "closed did not accept the job"},
       {file + "x", 100, "mill", "There is no file"},
       {TempPath("cups"), 100, "mill", "is not a file"},
       {file, 1'000'000, "mill", "could not be read", [&](int) { std::filesystem::resize_file(file, 500'000); }},
-      {file, 20'000'000, "mill", "mill did not take the job"},
-      {file, 1'000'000, "mill", "mill did not take the job",
+      {file, 20'000'000, "mill", "mill did not accept the job"},
+      {file, 1'000'000, "mill", "mill did not accept the job",
        [&](int percent) {
          if (percent == 50) server.Stop();
        }},

@@ -44,7 +44,7 @@ void ConvertTexts(bool metric, const OperationRing &operations) {
 
 std::string WhatAJobLacks(Status status) {
   if (status == kJobHasNoPart) return appsup_Text({0, "The job or its part cannot be read."});
-  if (status == kJobHasNoTool) return appsup_Text({0, "The job describes no tool that can be made."});
+  if (status == kJobHasNoTool) return appsup_Text({0, "The job describes no valid tool."});
   if (status == kJobHasNoOperation)
     return appsup_Text({0, "The operation of the job, its levels or its regions cannot be read."});
   return report_Text(status);
@@ -53,8 +53,9 @@ std::string WhatAJobLacks(Status status) {
 // The next roughing would take a box round the part for it.
 UserText WhatAStockLacks(Status status) {
   if (status == Status::CannotOpenFile)
-    return {0, "The job's stock is missing, for its file cannot be opened.  Please define the stock."};
-  return {0, "The job's stock is missing, for it has an impossible value or no triangles.  Please define the stock."};
+    return {0, "Please define the stock.  The job's stock is missing, because its file cannot be opened."};
+  return {0,
+          "Please define the stock.  The job's stock is missing, because it has an impossible value or no triangles."};
 }
 
 std::string UnitsText(const PartModel &part) { return appsup_Text({0, part.IsMetric() ? "millimeters" : "inches"}); }
@@ -62,8 +63,8 @@ std::string UnitsText(const PartModel &part) { return appsup_Text({0, part.IsMet
 // Solids are scaled when they are read, so it takes that again to have them in another unit.
 void RemarkUsualUnits(const PartModel &part) {
   remarks_Add({0,
-               "The file was read in %1, the unit of new parts.  If that is wrong, choose the other one in Part > "
-               "Part Units, then File > New, and open it again.",
+               "The file was read in %1, the unit of new parts.  If that is wrong, choose the other unit in Part > "
+               "Part Units, then File > New, and open the file again.",
                {UnitsText(part)}});
 }
 
@@ -71,11 +72,12 @@ void RemarkUsualUnits(const PartModel &part) {
 void RemarkLostStock(const PartModel &part) {
   const auto setsZero = [](const Owned<MopRecord> &op) { return op->type == MopType::SetMcs; };
   remarks_Add(
-      {0, std::ranges::any_of(part.GetOperationRing(), setsZero)
-              ? "The operations stay.  The stock has gone with the last part, and the zero is where it was: set "
-                "both again before you generate."
-              : "The operations stay.  The stock has gone with the last part, and the zero is the origin of "
-                "the new one: set the stock again, and look where that lies, before you generate."});
+      {0,
+       std::ranges::any_of(part.GetOperationRing(), setsZero)
+           ? "Set the stock and the zero again before you generate.  The operations are still there, but the stock was "
+             "removed with the last part, and the zero is where it was."
+           : "Set the stock again, and check where the zero is, before you generate.  The operations are still there, "
+             "but the stock was removed with the last part, and the zero is now the origin of the new part."});
 }
 
 void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
@@ -182,11 +184,11 @@ void CFileMan::FitToolsToUnits(UnitMode before, Overwrite overwrite) {
 
 void CFileMan::RemarkUnitsOfTools() const {
   if (part.tools.empty()) return;
-  remarks_Add({0, "The tools keep their numbers, which now count as %1.", {UnitsText(part)}});
+  remarks_Add({0, "The sizes of the tools were not converted: the same numbers are now in %1.", {UnitsText(part)}});
 }
 
 void CFileMan::RemarkUnitsOfNewParts() const {
-  remarks_Add({0, "From now on new parts are in %1, too.", {UnitsText(part)}});
+  remarks_Add({0, "From now on, new parts are also in %1.", {UnitsText(part)}});
 }
 
 // Its regions come in as they are, not joined: the operation points to them.

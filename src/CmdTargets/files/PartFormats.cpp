@@ -110,7 +110,7 @@ Status Read3dm(const ImportRequest &request, ImportedPart &imported) {
   ON_Model model;
   const Status status = Rhino2Interface_ReadFile(request.path, model);
   if (status == Status::Unsupported) {
-    imported.reason = appsup_Text({0, "Only files of versions 2 to 8 can be read.  Please save it as one of these."});
+    imported.reason = appsup_Text({0, "Please save the file in a version from 2 to 8.  Other versions can't be read."});
     return Status::Unreadable3dm;
   }
   QX_TRY(status);
@@ -137,8 +137,9 @@ void NoteUnit(const DwgImporter &drawing, ImportedPart &imported) {
   if (drawing.unit.name.empty()) return;
   imported.notes.push_back(
       {0,
-       drawing.scale != 1 ? "The drawing is in %1.  Its lengths were converted to %2."
-                          : "The drawing names %1 as its unit, but would be more than 10 m long.  It was taken for %2.",
+       drawing.scale != 1
+           ? "The drawing is in %1.  Its lengths were converted to %2."
+           : "The drawing was read in %2.  It gives its unit as %1, but would then be more than 10 m long.",
        {std::string(drawing.unit.name), *drawing.metric ? "millimetres" : "inches"}});
 }
 
@@ -178,7 +179,7 @@ Status ReadDxf(const ImportRequest &request, ImportedPart &imported) {
 
 void NoteSheets(int leftOut, ImportedPart &imported) {
   if (leftOut == 0) return;
-  imported.notes.push_back({0, "Loose surfaces beside the solids were left out: %1", {std::to_string(leftOut)}});
+  imported.notes.push_back({0, "Surfaces that are not part of a solid were left out: %1", {std::to_string(leftOut)}});
 }
 
 // Finer would slow down everything that follows, and the kernel's facets lie well within it.
@@ -358,7 +359,7 @@ std::vector<UserText> formats_WarningsOf(const ImportedPart &imported) {
     warnings.push_back({63010, "The file is incomplete; parts of the model may be missing."});
   }
   if (AnyMesh(imported, &Mesh::transformIgnored)) {
-    warnings.push_back({0, "Transforms in the file were passed over; parts of the model may be misplaced."});
+    warnings.push_back({0, "Transforms in the file were ignored; parts of the model may be misplaced."});
   }
   return warnings;
 }

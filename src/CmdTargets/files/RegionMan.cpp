@@ -69,7 +69,7 @@ std::string FindMissing(const RegionAssociations &associations, const PartModel 
     if (curves.empty()) continue;
     const MopRecord *op = OperationOf(number, part);
     if (!op) return appsup_Text({0, "There is no operation %1.", {anytext_ToUtf8(number)}});
-    if (!op->regions) return appsup_Text({0, "Operation %1 takes no regions.", {number}});
+    if (!op->regions) return appsup_Text({0, "Operation %1 uses no regions.", {number}});
     for (const std::string &curve : curves) {
       if (!CurveOf(curve, part)) return appsup_Text({0, "There is no curve %1.", {anytext_ToUtf8(curve)}});
     }

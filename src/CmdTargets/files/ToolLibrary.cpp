@@ -360,7 +360,7 @@ Owned<ToolEntry> ReadTool(bool allColumns, Capitals capitals, std::string_view t
   if (fields.BadNumber()) {
     const auto &[column, number] = *fields.BadNumber();
     const std::vector facts{text_Cp1252ToUtf8(line.name), column, text_Cp1252ToUtf8(number)};
-    if (capitals == Capitals::Matter) remarks_Add({0, "%1: the %2 \"%3\" is no number.", facts});
+    if (capitals == Capitals::Matter) remarks_Add({0, "%1: the %2 \"%3\" is not a number.", facts});
     return nullptr;
   }
   // Nobody has typed that one, so it must not keep the tool off a wall.

@@ -45,7 +45,7 @@ std::string DifferenceOf(const CuttingTool &kept, const CuttingTool &there) {
         appsup_Text({0, "T%1, there T%2", {std::to_string(kept.toolNumber), std::to_string(there.toolNumber)}});
   }
   if (!IsOfOtherSize(kept, there)) return difference;
-  return difference + (difference.empty() ? "" : ", ") + appsup_Text({0, "there of another size"});
+  return difference + (difference.empty() ? "" : ", ") + appsup_Text({0, "a different size there"});
 }
 
 // Of a name that the library has twice, its first tool counts.
@@ -63,7 +63,7 @@ void RemarkKeptTools(const ToolList &tools, const ToolList &library) {
     names += (names.empty() ? "" : ", ") + text_Cp1252ToUtf8(there.name) + " (" + difference + ")";
   }
   if (count > kMostNames) names += appsup_Text({0, ", and %1 more", {std::to_string(count - kMostNames)}});
-  if (count > 0) remarks_Add({0, "The part keeps these tools, which the tool library has otherwise: %1.", {names}});
+  if (count > 0) remarks_Add({0, "The part keeps these tools, which are different in the tool library: %1.", {names}});
 }
 
 void AppendNewTools(ToolList read, ToolList &tools, ToolLibraryCounts &counts) {
@@ -82,7 +82,7 @@ void AppendNewTools(ToolList read, ToolList &tools, ToolLibraryCounts &counts) {
 }  // namespace
 
 UserText toolman_FaultyLinesText(int count) {
-  return {0, "%1 lines of the library gave no tool.", {std::to_string(count)}};
+  return {0, "Lines of the library without a valid tool: %1.", {std::to_string(count)}};
 }
 
 Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts) {

@@ -61,7 +61,8 @@ void CheckExpansion(const OdDbBlockTableRecord &block, double copies, Nesting &n
       CheckExpansion(inner, copies * ColumnsOf(*reference) * RowsOf(*reference), nesting, total);
     });
   }
-  if (total > kMostEntities) throw OdError("The drawing has more than 10 million entities, with those of its blocks.");
+  if (total > kMostEntities)
+    throw OdError("The drawing has more than 10 million entities, including those of its blocks.");
 }
 
 bool IsText(const OdDbEntity &entity) {
@@ -151,7 +152,8 @@ class DwgScanner {
   void Add(Owned<Trace> trace, std::string_view stem, Entity entity) {
     if (!trace) return;
     points += std::distance(trace->begin(), trace->end());
-    if (points > kMostPoints) throw OdError("The drawing has more than 20 million points, with those of its blocks.");
+    if (points > kMostPoints)
+      throw OdError("The drawing has more than 20 million points, including those of its blocks.");
     cvgeom_AddTrace(std::move(trace), *made.curves);
     made.curveAttributes.push_back(RecordOf(stem, entity));
   }
@@ -226,7 +228,7 @@ Status DwgImporter::Read(InputFile &file) try {
   scale = ScaleOf(drawn);
   HWImport made = DwgScanner(drawing, content, isMetric).Scan({{kAxisX * scale, kAxisY * scale, kAxisZ * scale}, fine});
   if (!made.curves && !made.surfaces && drawing.showsOnLayout && content != HWContent::Surfaces) {
-    throw OdError("All that the drawing shows lies on a layout.  Only its model space can be read.");
+    throw OdError("Everything in the drawing is on a layout, and only the model space can be read.");
   }
   static_cast<HWImport &>(*this) = std::move(made);
   layers = LayersOf(drawing);

@@ -165,17 +165,17 @@ const Command kExportBinary{{.id = 34002,
                              .run = [] { ExportPart(CFileMan::StlForm::Binary); }}};
 const Command kExportSimulation{{.id = 32994,
                                  .name = "Export Simulation Model to STL",
-                                 .prompt = "Write the stock, as it is cut, to an STL file",
+                                 .prompt = "Write the stock, as cut so far, to an STL file",
                                  .enabled = [] { return Doc().GetStock() != nullptr; },
                                  .run = OnExportSimulation}};
 
 const Command kLoadKnowledge{{.id = 34003,
                               .name = "Load Knowledge Base",
-                              .prompt = "Take tools and operations from a file",
+                              .prompt = "Load tools and operations from a file",
                               .run = OnLoadKnowledgeBase}};
 const Command kSaveKnowledge{{.id = 34004,
                               .name = "Save Knowledge Base",
-                              .prompt = "Keep tools and operations for other parts",
+                              .prompt = "Save tools and operations for other parts",
                               .enabled = [] { return !Doc().GetOperationRing().empty() || !Doc().tools.empty(); },
                               .run = OnSaveKnowledgeBase}};
 const Command kLoadTools{{.id = 32793,

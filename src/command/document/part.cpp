@@ -30,8 +30,8 @@ CommandDeclaration Methods(int id, const char *name, const char *prompt, Menu (*
           .run = [popup] { CMainFrame::Get().TrackPopup(popup(), QCursor::pos()); }};
 }
 
-const Command kInch{Units(31235, "Inch", "The part's numbers are inches", UnitMode::Inch)};
-const Command kMillimetre{Units(31236, "Millimeter", "The part's numbers are millimeters", UnitMode::Millimetre)};
+const Command kInch{Units(31235, "Inch", "The part is in inches", UnitMode::Inch)};
+const Command kMillimetre{Units(31236, "Millimeter", "The part is in millimeters", UnitMode::Millimetre)};
 
 const Command kThreeAxis{Methods(32986, "Machining Methods", "Machining Methods", ThreeAxisPopup)};
 const Command kPlanar{Methods(32987, "21/2 Axis Machining", "21/2 Axis Machining Methods", PlanarPopup)};

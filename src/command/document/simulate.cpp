@@ -45,7 +45,7 @@ void OnPause() {
 }
 
 const Command kSimulate{
-    Cutting(62021, "Simulate", "Cut the stock from where the simulation stands", Until(SimulateUntil::End))};
+    Cutting(62021, "Simulate", "Cut the stock from the current move to the end", Until(SimulateUntil::End))};
 const Command kStep{Cutting(61463, "Step", "Cut the next move", Until(SimulateUntil::NextMove))};
 const Command kStepZLevels{
     Cutting(33013, "Step Z Levels", "Cut up to the next Z level", Until(SimulateUntil::NextZLevel))};

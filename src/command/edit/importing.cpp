@@ -26,6 +26,6 @@ void OnImportStock() {
 }
 
 const Command kImportStock{
-    {.id = 34001, .name = "Import Stock", .prompt = "Take the surfaces of a file as the stock", .run = OnImportStock}};
+    {.id = 34001, .name = "Import Stock", .prompt = "Use the surfaces of a file as the stock", .run = OnImportStock}};
 
 }  // namespace

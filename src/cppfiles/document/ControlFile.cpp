@@ -193,7 +193,7 @@ bool CheckPassedOver(const Batch &batch, std::FILE *errors) {
       withoutSign.insert(key);
     }
   }
-  for (const std::string_view key : withoutValue) Say(errors, std::string(key) + ": no value, passed over");
+  for (const std::string_view key : withoutValue) Say(errors, std::string(key) + ": no value, ignored");
   for (const std::string_view key : withoutSign) Say(errors, std::string(key) + ": \":=\" is missing");
   return withoutSign.empty();
 }
@@ -214,12 +214,12 @@ bool CheckKeys(const Batch &batch, std::FILE *errors, Settings &settings) {
     } else if (settings_KindOf(key) != SettingKind::Unknown) {
       possible = TakeSetting(batch, key, settings);
     } else {
-      Say(errors, anytext_ToUtf8(key) + ": unknown key, passed over");
+      Say(errors, anytext_ToUtf8(key) + ": unknown key, ignored");
     }
     if (!possible) Say(errors, key + ": impossible value: " + anytext_ToUtf8(*batch.store.FindText(key)));
     good &= possible;
   }
-  if (!anyStep) Say(errors, "The control file asks for nothing: " + batch.controlFile);
+  if (!anyStep) Say(errors, "There is nothing to do in the control file: " + batch.controlFile);
   return good && anyStep;
 }
 

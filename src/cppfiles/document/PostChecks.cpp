@@ -154,7 +154,7 @@ void AddLostZero(const OperationSelection &operations, const OperationRing &all,
     if (op->rotation) turn = op.get();
     if (!zero || !turn || !op->toolpath || op.get() == turn || std::ranges::count(operations, op.get()) == 0) continue;
     const std::vector names{text_Cp1252ToUtf8(op->name), text_Cp1252ToUtf8(zero->name), text_Cp1252ToUtf8(turn->name)};
-    objections.push_back({{0, "%1 does not count from the zero of %2, for %3 stands between them.", names}});
+    objections.push_back({{0, "%1 is not measured from the zero of %2, because %3 is between them.", names}});
     return;
   }
 }
@@ -186,12 +186,12 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
     const std::vector name{text_Cp1252ToUtf8(op->name)};
     objections.push_back(
         {{0,
-          "%1 needs another zero than the operations before it, or the part clamped in another way.  Post it as a "
-          "second program.",
+          "Post %1 as a second program.  It needs a different zero from the operations before it, or the part clamped "
+          "in a different way.",
           name},
          {0,
-          "%1 needs another zero than the operations before it, or the part clamped in another way.  A program has "
-          "only one zero: all would be cut there.  Post all in one program?",
+          "%1 needs a different zero from the operations before it, or the part clamped in a different way.  A program "
+          "has only one zero, so all operations would be cut there.  Post all in one program?",
           name}});
     return;
   }
@@ -218,12 +218,13 @@ void AddUnusedZero(const OperationSelection &operations, const OperationRing &al
            !bs_PointsEqualTol(frame.origin, unused.origin, bs_GetTolerance(Tolerance::General));
   };
   if (!zero || std::ranges::none_of(operations, missesIt)) return;
-  objections.push_back({.statement = {0,
-                                      "Nothing counts from the zero of %1, for it stands behind all operations.  If "
-                                      "they are meant to, drag it onto \"Machining Operations\" in the browser, and "
-                                      "generate them again.  Heights that you have typed count from it then, too.",
-                                      {NameOf(*zero)}},
-                        .isSlight = true});
+  objections.push_back(
+      {.statement = {0,
+                     "No operation uses the zero of %1, because %1 comes after all operations.  To use this zero, drag "
+                     "%1 onto \"Machining Operations\" in the browser, and generate the operations again.  Heights "
+                     "that you have typed are then also measured from this zero.",
+                     {NameOf(*zero)}},
+       .isSlight = true});
 }
 
 // Remarks.
@@ -311,7 +312,7 @@ void AddReverseBoring(const OperationSelection &operations, const PostDefinition
     const double shift = *given / (metric ? 1 : kMillimetresPerInch);
     remarks.push_back(
         {{0,
-          "%1: the program moves the tool %2 off the wall, so %3 passes only through holes of %4 and more.",
+          "%1: the program moves the tool %2 away from the wall, so %3 only fits through holes of %4 or more.",
           {NameOf(*op), Short(shift), NameOf(*op->tool), Short(SmallestHole(Tool_Record(*op->tool), shift))}}});
   }
 }
@@ -358,8 +359,8 @@ std::vector<PostObjection> post_FindMissingLengths(const OperationSelection &ope
   });
   if (tools.empty()) return {};
   return {{.statement = {0,
-                         "The post takes the length of these tools from %1, which is always 0, so that they come down "
-                         "too far: %2.  Their Tool Number or Adjust Register is 0.",
+                         "These tools would come down too far: %2.  Their Tool Number or Adjust Register is 0, so the "
+                         "post gets their length from %1, which is always 0.",
                          {empty, tools}},
            .isSlight = true}};
 }

@@ -217,7 +217,7 @@ bool CPostMan::MayReplace(const std::string &path, const OperationSelection &ope
             {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}}))
       return false;
   } else if (!own || !own->HoldsCutOf(operations)) {
-    return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
+    return Confirm({0, "%1 exists, and is not a program of these operations.  Replace it?", {path}});
   }
   return !doc.WasChangedElsewhere() ||
          Confirm({0,
@@ -381,7 +381,7 @@ std::vector<std::string> CPostMan::CommandToShow(const std::string &path) const 
 Status CPostMan::ShowOutput(const std::string &path) const {
   const std::vector<std::string> command = CommandToShow(path);
   if (!command.empty()) return StartProgram(command);
-  return Refuse({0, "The desktop has no program for text files.  Choose one in Post > Set Post Options."});
+  return Refuse({0, "Choose a program for text files in Post > Set Post Options.  The desktop has none."});
 }
 
 Status CPostMan::SendToDnc() const {

@@ -100,7 +100,7 @@ bool CPPGPropertySheet::OpenDefinition() {
     ReportBrokenFile(filePath);
     return false;
   } else if (check.cutShort) {
-    ReportAbout(filePath, tr("is incomplete. Check its macros, the end code too, before you save it."));
+    ReportAbout(filePath, tr("is incomplete. Check its macros and its end code before you save it."));
   }
   ppg_SetDefaults(definition);
   using enum PostReadResult;

@@ -18,7 +18,7 @@ Dialog CPPCycles::Describe() {
                     {{Label(tr("Select Cycle:")), Selector(1215, {}, labels, currentCycle, *this)},
                      {Label(tr("Cycle G-Code:")), Code(1052, code)},
                      {Label(tr("Cycle Code:")), CVariableEdit(1112, macro, 20, *this)},
-                     {Note(tr("No operation uses \"Rigid Tap\": an M29 for it belongs into the code of the tap."))}}};
+                     {Note(tr("No operation uses \"Rigid Tap\". Add M29 to the code of the tap instead."))}}};
   const Group all{tr("All Cycles"),
                   {{Label(tr("Scale Factor for Dwell")), ScaleFactor(1145, 1050, dwellScaleFactor, 0.1)},
                    {Check(1174, tr("Optimize Cycle Output"), optimizeCycleOutput).AnyCode()}}};

@@ -137,7 +137,7 @@ void CheckHandOfTap(PostRun &run) {
   const PostFileState &file = run.file;
   if (file.cycle.type != PostClCycleType::Tap || !file.spindleOn || file.spindleClockwise != file.cycle.leftHand)
     return;
-  run.CountError("The spindle turns against the hand of the tap.");
+  run.CountError("The spindle turns the wrong way for the hand of the tap.");
 }
 
 void SwitchOff(PostRun &run) {

@@ -80,7 +80,8 @@ void CountLostMoves(PostRun &run, const PostClProgram &program) {
 void TellStops(PostRun &run, const PostClProgram &program) {
   if (program.stops == 0) return;
   run.CountWarning();
-  run.Note("The program lacks the stops of the toolpaths (STOP, OPSTOP): " + std::to_string(program.stops) + '.');
+  run.Note("Stops in the toolpaths (STOP, OPSTOP) that are missing from the program: " + std::to_string(program.stops) +
+           '.');
 }
 
 class RecordLoop {
@@ -218,7 +219,7 @@ class RecordLoop {
 
   void RefuseWindingWithoutCircle() {
     const auto &[helix, spiral, circle] = file.curve;
-    if ((helix || spiral) && !circle) run.CountError("A HELIX or SPIRAL has no HPARMS, SPARMS or CIRCLE behind it.");
+    if ((helix || spiral) && !circle) run.CountError("A HELIX or SPIRAL has no HPARMS, SPARMS or CIRCLE after it.");
   }
 
   template <class WriteMove>

@@ -63,7 +63,7 @@ int ToolAfter(const PostFileState &file, int tool) {
 // The load on each tooth stays when the post allows no more than a lower speed.
 void FollowSpeedLimit(PostRun &run, double wanted) {
   const double written = run.Real(SpindleSpd), share = written < wanted ? written / wanted : 1;
-  post_NoteLimit(run, "spindle speed", wanted, written, share < 1 ? "; feeds by the minute go down with it" : "");
+  post_NoteLimit(run, "spindle speed", wanted, written, share < 1 ? "; feeds per minute are reduced with it" : "");
   if (std::exchange(run.file.speedShare, share) == share) return;
   if (post_SetFeedsAgain(run)) post_WriteFeedrateBlock(run);
 }

@@ -24,7 +24,7 @@ constexpr auto kModes = &Settings::snapModes, kObjects = &Settings::objectSnaps;
 
 constexpr Snap kSnaps[] = {
     {59145, "Grid Snap", "Points snap to the grid", kModes, kSnapToGrid},
-    {59144, "Ortho Snap", "Points snap square to the last one", kModes, kSnapOrtho},
+    {59144, "Ortho Snap", "Points snap at right angles to the last point", kModes, kSnapOrtho},
     {59150, "Origin Point Snap", "Points snap to the origins of coordinate systems", kModes, kSnapToOrigins},
     {59142, "End Point Snap", "Points snap to the ends of lines and arcs", kObjects, kSnapEnd},
     {59143, "Mid Point Snap", "Points snap to the middles of lines and arcs", kObjects, kSnapMid},

@@ -83,8 +83,8 @@ void TellKeptSpeed(const MopRecord &op) {
   if (speed == 0) return;
   appsup_ShowMessage(
       {0,
-       "%1 keeps its spindle speed of %2.  This tool is wider, and may need a lower one: double click on "
-       "\"Feeds/Speeds\" below the operation.  Steps that were typed as a length stay, too.",
+       "Check the spindle speed.  %1 still has %2, but this tool is wider and may need a lower speed: double "
+       "click on \"Feeds/Speeds\" below the operation.  Steps that were typed as a length also stay the same.",
        {text_Cp1252ToUtf8(op.name), text_Format("%.0f", speed)}},
       MessageIcon::Information);
 }

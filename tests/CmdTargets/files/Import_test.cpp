@@ -93,7 +93,7 @@ TEST_F(Import, AFileThatFailsChangesNothing) {
       {"none.raw", "name\n", "no triangles"},
       {"cut.stl", BinaryStlOf(BoxSoup(kBox)).substr(0, 300), ""},
       {"lost.stp", Replaced(StepCube(10), "PLANE(", "PLAN("), "6 faces missing"},
-      {"old.3dm", "3D Geometry File Format        1", "versions 2 to 8"},
+      {"old.3dm", "3D Geometry File Format        1", "in a version from 2 to 8"},
       {"box.xyz", "", "Bad file type supplied!"}};
   part.SetModified(false);
   for (const auto &[name, bytes, why] : cases) {
@@ -113,7 +113,7 @@ TEST_F(Import, WhatMayBeMissingIsTold) {
                  "#VRML V2.0 utf8\nTransform { translation 5 0 0 children Shape { geometry IndexedFaceSet {\n"
                  "coord Coordinate { point [0 0 0, 1 0 0, 0 1 0] } coordIndex [0 1 2 -1] } } }\n"));
   EXPECT_EQ(completeness, Completeness::Incomplete);
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("passed over"));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("were ignored"));
   ASSERT_OK(Open("flipped.stl", BinaryStlOf(BoxSoup({{}, {2e6, 5, 5}}))));
   EXPECT_EQ(completeness, Completeness::Incomplete);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("longer than a kilometre"));
@@ -152,7 +152,7 @@ TEST_F(Import, SheetsBesideASolidStayOut) {
   EXPECT_EQ(completeness, Completeness::Whole);
   EXPECT_NEAR(part.GetGeometryBoundingBox().max.x, 50, 1e-3);
   EXPECT_EQ(icon, MessageIcon::Information);
-  EXPECT_EQ(user.TakeMessages(), "Loose surfaces beside the solids were left out: 1\n");
+  EXPECT_EQ(user.TakeMessages(), "Surfaces that are not part of a solid were left out: 1\n");
 }
 
 TEST_F(Import, AttributesFollowTheirCurvesThroughTheJoining) {

@@ -79,7 +79,7 @@ TEST(ToolLibrary, NamesTheToolsThatThePartKeepsOtherwise) {
   struct Case {
     std::string there, said;
   };
-  const std::string head = "The part keeps these tools, which the tool library has otherwise: ";
+  const std::string head = "The part keeps these tools, which are different in the tool library: ";
   const auto line = [](const std::string &name, const std::string &diameter, int number, int flutes = 20) {
     return "MILL," + name + ",FLAT,30,45,6," + diameter + ",0,0,0,0,0,0," + std::to_string(flutes) + ",60," +
            std::to_string(number) + ",5,5,0,CW,2,,NO,0\n";
@@ -88,9 +88,9 @@ TEST(ToolLibrary, NamesTheToolsThatThePartKeepsOtherwise) {
                         {line("F8", "8.0000004", 5, 30), ""},
                         {line("F8", "8", 0), ""},
                         {line("F8", "8", 25), head + "F8 (T5, there T25).\n"},
-                        {line("F8", "7.8", 5), head + "F8 (there of another size).\n"},
+                        {line("F8", "7.8", 5), head + "F8 (a different size there).\n"},
                         {line("F8", "7.8", 25) + line("F10", "10", 30) + line("F12", "12", 7),
-                         head + "F8 (T5, there T25, there of another size), F10 (T6, there T30).\n"},
+                         head + "F8 (T5, there T25, a different size there), F10 (T6, there T30).\n"},
                         {line("F8", "8", 5) + line("F8", "8", 25), ""}};
   for (const Case &each : cases) {
     User user;
@@ -220,7 +220,7 @@ TEST(ToolLibrary, ReadsNumbersAsPeopleAndSpreadsheetsWriteThem) {
     RemarkCollector heard;
     EXPECT_TRUE(ToolsOf(DrillLine("DRILL", text, "0", "118"), 1).empty());
     const std::string said = text.starts_with('"') ? text : '"' + text + '"';
-    EXPECT_EQ(remarks_Text(heard.remarks), "Own: the Diameter " + said + " is no number.");
+    EXPECT_EQ(remarks_Text(heard.remarks), "Own: the Diameter " + said + " is not a number.");
   }
 }
 

@@ -250,7 +250,7 @@ TEST_F(Transforming, AScalingIntoTheUsualUnitConvertsTheWholePart) {
     EXPECT_TRUE(Selects());
     const std::string said = testing::PrintToString(application.TakeMessages());
     EXPECT_EQ(said.find("deletes all machining operations") != said.npos, fits && hasOperation);
-    EXPECT_EQ(said.find("The tools keep their numbers") != said.npos, converts);
+    EXPECT_EQ(said.find("The sizes of the tools were not converted") != said.npos, converts);
   }
 }
 

@@ -56,7 +56,7 @@ class Batch : public testing::Test {
 TEST_F(Batch, DoesAWholeJob) {
   EXPECT_EQ(Run("RegionAssociationDelete := YES\nPostOutputFile := block\nColour := red"), 0);
   EXPECT_EQ(lines,
-            "Colour: unknown key, passed over\nPartFileName: done\nKnowledgeBaseName: done\nToolLibraryName: done\n"
+            "Colour: unknown key, ignored\nPartFileName: done\nKnowledgeBaseName: done\nToolLibraryName: done\n"
             "RegionsFileName: done\nRegionAssociationFileName: done\nRegionAssociationDelete: done\nGenerateAll: done\n"
             "PostAll: done: " +
                 TempPath("out/block.nc") + "\nSaveToFile: done\n");
@@ -71,7 +71,8 @@ TEST_F(Batch, KeepsTheToolsOfThePartAndSaysWhichTheLibraryHasOtherwise) {
   Tool_Record(*renumbered.tools.head).toolNumber = 99;
   ASSERT_OK(renumbered.toolMan.SaveToolLibrary(TempPath("tools.csv")));
   EXPECT_EQ(Run(""), 0);
-  EXPECT_THAT(lines, testing::ContainsRegex("otherwise: flat[^,]* \\(T1, there T99\\)\\.\nToolLibraryName: done"));
+  EXPECT_THAT(lines, testing::ContainsRegex(
+                         "different in the tool library: flat[^,]* \\(T1, there T99\\)\\.\nToolLibraryName: done"));
 }
 
 TEST_F(Batch, MakesTheFoldersThatItWritesTo) {
@@ -205,9 +206,9 @@ TEST_F(Batch, AKnownKeyWithoutItsSignEndsTheJobBeforeItBegins) {
     EXPECT_EQ(lines, key + std::string(": \":=\" is missing\n"));
     EXPECT_TRUE(doc.IsEmpty());
   }
-  const std::pair<const char *, const char *> good[] = {{"OutputFolder := ", "OutputFolder: no value, passed over\n"},
-                                                        {"SaveFileName:=\r", "SaveFileName: no value, passed over\n"},
-                                                        {"OutputFolder =", "OutputFolder: no value, passed over\n"},
+  const std::pair<const char *, const char *> good[] = {{"OutputFolder := ", "OutputFolder: no value, ignored\n"},
+                                                        {"SaveFileName:=\r", "SaveFileName: no value, ignored\n"},
+                                                        {"OutputFolder =", "OutputFolder: no value, ignored\n"},
                                                         {"PostAll = no", ""},
                                                         {"GenerateAll := NO\nGenerateAll = NO", ""},
                                                         {"SaveToFile: NO", ""},
@@ -274,7 +275,8 @@ TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
       {"PartFileName := cut.qxp", 1, "PartFileName: failed: Could not be read from the file: operations"},
       {"PartFileName := empty.stl", 1, "no triangles"},
       {"ModelUnits := 0", 1, "KnowledgeBaseName: failed: Units mis-match"},
-      {"ModelUnits := 1\nToolLibraryName := bad.csv", 1, "ToolLibraryName: failed: 1 lines"},
+      {"ModelUnits := 1\nToolLibraryName := bad.csv", 1,
+       "ToolLibraryName: failed: Lines of the library without a valid tool: 1."},
       {"ToolLibraryName := bare.csv", 1, "ToolLibraryName: failed: There are no tools in "},
       {"RegionsFileName := block.stl", 1, "RegionsFileName: failed: Bad file type"},
       {"RegionAssociationFileName := far.txt", 1, "RegionAssociationFileName: failed: There is no curve 2."},

@@ -232,7 +232,7 @@ TEST_F(Document, OpensAPartnersJobReadyToGenerate) {
       "1\nToolDiameter := 2\n";
   ASSERT_OK(doc.OpenPath(SaveSamplePart()));
   EXPECT_EQ(doc.OpenPath(WriteTempFile("job.prj", job)), Status::LoadFailed);
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("no tool"));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("no valid tool"));
   EXPECT_EQ(doc.GetTitle(), "sample");
   ASSERT_OK(doc.OpenPath(WriteTempFile("job.prj", job + "CornerRadius := 1"), {false, false}));
   EXPECT_EQ(doc.GetObjectCount(), 1);

@@ -210,7 +210,8 @@ TEST_F(Posting, NothingIsPostedFromAZeroThatATurnOfTheTableHasEnded) {
   ASSERT_OK(postAll());  // CL text carries the frames
   doc.settings.postProcessor = TempPath("none.spm");
   EXPECT_EQ(postAll(), Status::NoToolpath);
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("does not count from the zero of Frame, for Rotate Table stands between"));
+  EXPECT_THAT(user.TakeMessages(),
+              HasSubstr("is not measured from the zero of Frame, because Rotate Table is between"));
 }
 
 TEST_F(Posting, AProgramHasOneZeroOnTheTable) {
@@ -254,7 +255,7 @@ TEST_F(Posting, AProgramHasOneZeroOnTheTable) {
     ASSERT_OK(doc.postMan.RunPost(all, {}));
     doc.settings.postProcessor = TempPath("none.spm");
     EXPECT_NE(doc.postMan.RunPost(all, {}), Status::Ok);
-    EXPECT_EQ(user.TakeMessages().find("needs another zero than") == std::string::npos, fits);
+    EXPECT_EQ(user.TakeMessages().find("needs a different zero from") == std::string::npos, fits);
   }
 }
 
@@ -288,7 +289,7 @@ TEST_F(Posting, AZeroThatIsSetLastIsAskedAboutButDoesNotStopABatch) {
     EXPECT_EQ(post_FindOtherZeros(all, doc.GetOperationRing(), doc.machine).size(), isAsked) << list;
   }
   fill("cZ");
-  const std::string said = "Nothing counts from the zero of Frame, for it stands behind all operations.";
+  const std::string said = "No operation uses the zero of Frame, because Frame comes after all operations.";
   EXPECT_EQ(Post({.attended = true}), Status::NoToolpath);
   EXPECT_THAT(user.TakeMessages(), HasSubstr(said));
   RemarkCollector heard;
@@ -321,7 +322,7 @@ TEST_F(Posting, OnlyItsOwnProgramIsReplacedUnasked) {
                               return Status::Ok;
                             }};
   EXPECT_EQ(Post(request), Status::Aborted);
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("is no program of these operations.  Replace it?"));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("is not a program of these operations.  Replace it?"));
   EXPECT_EQ(Output(), "old");
   user.answers = {Answer::Yes};
   EXPECT_OK(Post(request));
@@ -370,7 +371,8 @@ TEST_F(Posting, TheOnlyProgramOfAnEarlierSideIsNotReplacedUnasked) {
   ASSERT_OK(shop.Define(MopType::ParallelFinishing));
   doc.SetCurrentOperation(nullptr);
   EXPECT_EQ(Post(request), Status::Aborted);
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("O1234.nc exists, and is no program of these operations.  Replace it?"));
+  EXPECT_THAT(user.TakeMessages(),
+              HasSubstr("O1234.nc exists, and is not a program of these operations.  Replace it?"));
 }
 
 TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
@@ -396,7 +398,8 @@ TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
   ASSERT_OK(doc.SaveTo(TempPath("longer.qxp")));
   EXPECT_EQ(Post(request), Status::Aborted);
   EXPECT_EQ(proposed, "O1234");
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("O1234.nc exists, and is no program of these operations.  Replace it?"));
+  EXPECT_THAT(user.TakeMessages(),
+              HasSubstr("O1234.nc exists, and is not a program of these operations.  Replace it?"));
   ASSERT_OK(doc.OpenPath(TempPath("short.qxp"), {.operations = false}));
   EXPECT_EQ(First().outputPath, "");
 }
@@ -556,7 +559,7 @@ TEST_F(Posting, TellsWhatTheReaderOfTheProgramWouldNotExpect) {
   const std::string told =
       "These mills and drills turn counter-clockwise: flat:10.\n"
       "flat:10 has the Adjust Register 17 and the Cutcom Register 0.  The post writes H1 and D1.\n"
-      "The spindle speed 60000 became 30000, the limit in the post; feeds by the minute go down with it.";
+      "The spindle speed 60000 became 30000, the limit in the post; feeds per minute are reduced with it.";
   RemarkCollector heard;
   ASSERT_OK(Post());
   EXPECT_EQ(remarks_Text(heard.remarks), told);
@@ -568,7 +571,8 @@ TEST_F(Posting, TellsWhatTheReaderOfTheProgramWouldNotExpect) {
 
 // Register 0 is always empty. The length matters to every tool, the wear only where the machine compensates.
 TEST_F(Posting, AsksAboutAToolWithoutALengthAndTellsOfOneWithoutWear) {
-  const std::string lacksLength = "from H0, which is always 0, so that they come down too far: flat:10.";
+  const std::string lacksLength =
+      "come down too far: flat:10.  Their Tool Number or Adjust Register is 0, so the post gets their length from H0,";
   std::string definition = ReadFile(ShippedPostPath("IsoMill-mm"));
   definition = std::regex_replace(definition, std::regex(R"(H\[TOOL_NUM\])"), "H[TOOL_ADJST_REG]");
   definition = std::regex_replace(definition, std::regex(R"(D\[TOOL_NUM\])"), "D[TOOL_CUTCOM_REG]");
@@ -615,8 +619,8 @@ TEST_F(Posting, TellsThroughWhichHolesAReverseBoreFits) {
   CuttingTool &tool = Tool_Record(*Last().tool);
   tool.radius = 5;
   for (const auto &[post, shank, told] :
-       {std::tuple{"IsoMill-mm", 6.0, "0.2 off the wall, so %1 passes only through holes of 9.6 "},
-        {"IsoMill-mm", 9.6, "0.2 off the wall, so %1 passes only through holes of 10 "},
+       {std::tuple{"IsoMill-mm", 6.0, "0.2 away from the wall, so %1 only fits through holes of 9.6 "},
+        {"IsoMill-mm", 9.6, "0.2 away from the wall, so %1 only fits through holes of 10 "},
         {"APT CLS", 6.0, ""}}) {
     doc.settings.postProcessor = post;
     tool.shankDiameter = shank;

@@ -119,7 +119,7 @@ class Shopfloor {
     const std::string said = remarks_Text(heard.remarks);
     EXPECT_EQ(TellsOfTools(said), units != before && !doc->tools.empty());
     const std::string name = units == Inch ? "inches" : "millimeters";
-    EXPECT_EQ(said.find("From now on new parts are in " + name + ", too.") != said.npos, isNews);
+    EXPECT_EQ(said.find("From now on, new parts are also in " + name + ".") != said.npos, isNews);
   }
 
   void Open() {
@@ -217,7 +217,9 @@ class Shopfloor {
   // By what means.
 
   static std::string KeyOf(UnitMode mode) { return mode == Millimetre ? "1" : "0"; }
-  static bool TellsOfTools(const std::string &said) { return said.find("The tools keep their numbers") != said.npos; }
+  static bool TellsOfTools(const std::string &said) {
+    return said.find("The sizes of the tools were not converted") != said.npos;
+  }
   UnitMode AnyUnit() { return kUnitModes[random.Int(0, 1)]; }
   std::optional<UnitMode> MaybeUnit() { return random.Chance() ? std::optional(AnyUnit()) : std::nullopt; }
   const char *Bare() { return random.Chance() ? "bare.stl" : "bare.dxf"; }

@@ -71,7 +71,7 @@ void OnSelectNone() {
 }
 
 const Command kCommands[] = {
-    Command(Mode(33031, "Single Select", "Select by clicking; with Ctrl, add or take away", PickFigure::Point)),
+    Command(Mode(33031, "Single Select", "Select by clicking; with Ctrl, add or remove", PickFigure::Point)),
     Command(Mode(33030, "Rectangle Select", "Select between two corners that you click", PickFigure::Rectangle)),
     Command(Mode(33029, "Polygon Select", "Select inside a polygon; the right button gives its last corner",
                  PickFigure::Polygon)),

@@ -52,8 +52,9 @@ const Command kUndoInput{{.id = 33137,
 // Who has slipped with an operation would lose the stock or the zero by it, and see nothing of that.
 bool IsMeant(const InteractiveCommand &last) {
   if (!last.MovesGround() || last.operationStamp == Doc().GetOperationStamp()) return true;
-  return appsup_Ask({0, "Changes of operations can't be undone.  Take back the last change of the part or the stock?"},
-                    Preselected::No);
+  return appsup_Ask(
+      {0, "Changes to operations can't be undone.  Undo the last change to the part or the stock instead?"},
+      Preselected::No);
 }
 
 }  // namespace

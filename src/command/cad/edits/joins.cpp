@@ -67,7 +67,7 @@ class ER_MergeRegionsCmd : public JoiningCommand {
     const auto isClosed = [](const TraceListNode &node) { return trace_IsClosed(*node.trace); };
     if (bslist_Count(joined) < std::ssize(open) || std::ranges::any_of(joined, isClosed))
       return ReplaceTogether(open, std::move(joined));
-    reason = {0, "Nothing was joined, for no ends meet within the Curve Hookup"};
+    reason = {0, "Nothing was joined, because no ends meet within the Curve Hookup"};
     return Status::BadArgument;
   }
 
@@ -141,11 +141,11 @@ class ER_ReverseCmd : public CadCommand {
 
 const Command kCommands[] = {
     DeclareShowing<ER_ChainMergeCmd>(
-        {.id = 33105, .name = "Chain Curves", .prompt = "Make one curve of those that follow each other"}),
+        {.id = 33105, .name = "Chain Curves", .prompt = "Join curves that follow each other into one curve"}),
     Declare<ER_MergeRegionsCmd>({.id = 33098,
                                  .name = "Join two or more curves",
-                                 .prompt = "Make one curve of several whose ends meet, or close one"}),
-    Declare<ER_ExplodeRegionCmd>({.id = 33234, .name = "Explode", .prompt = "Take a curve apart into lines and arcs"}),
-    Declare<ER_ReverseCmd>({.id = 33015, .name = "Reverse Curve", .prompt = "Turn the direction of curves round"})};
+                                 .prompt = "Join curves whose ends meet into one curve, or close a curve"}),
+    Declare<ER_ExplodeRegionCmd>({.id = 33234, .name = "Explode", .prompt = "Split a curve into lines and arcs"}),
+    Declare<ER_ReverseCmd>({.id = 33015, .name = "Reverse Curve", .prompt = "Reverse the direction of curves"})};
 
 }  // namespace

@@ -48,6 +48,6 @@ class ER_ChangeStartCmd : public CurveEditCommand {
 const Command kCommands[] = {
     Declare<ER_SplitCmd>({.id = 33017, .name = "Split Curve", .prompt = "Cut a curve in two"}),
     Declare<ER_ChangeStartCmd>(
-        {.id = 33016, .name = "Change Start of Curve", .prompt = "Have a closed curve begin at another place"})};
+        {.id = 33016, .name = "Change Start of Curve", .prompt = "Move the start of a closed curve"})};
 
 }  // namespace

@@ -18,7 +18,7 @@ struct BoltPattern {
 
 class CR_BoltCircleCmd : public PatternCommand {
   void Begin() override {
-    SetSteps({ValuesStep({0, "Enter holes on the circle, holes from the middle outwards, radius of a hole"},
+    SetSteps({ValuesStep({0, "Enter number of holes on circle, number from center outwards, radius of a hole"},
                          {[this] { return ShowCounts(); }, [this](auto typed) { return TakeCounts(typed); }}),
               ValueStep({62554, "Enter angle of first row (w.r.t. X axis)"}, ":: [A=", pattern.firstAngle),
               PointStep(kCenterPoint),

@@ -53,7 +53,7 @@ const Command kHideRegions{{.id = 32872,
 
 const Command kResetCutColor{{.id = 32874,
                               .name = "Reset Cut Stock Color",
-                              .prompt = "Give what has been cut the color of the stock again",
+                              .prompt = "Show cut surfaces in the color of the stock again",
                               .enabled = [] { return scene_ShowsStock(Doc()); },
                               .run = OnResetCutColor}};
 

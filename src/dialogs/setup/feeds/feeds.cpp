@@ -243,8 +243,8 @@ void TellOfKeptFeeds() {
       std::ranges::count_if(Doc().GetOperationRing(), [](const auto &op) { return op->feeds.has_value(); });
   if (count == 0) return;
   appsup_ShowMessage({0,
-                      "These feeds are for the next operations.  Operations that keep theirs: %1.  For the new "
-                      "material double click on Feeds/Speeds below each of them.",
+                      "These feeds are for new operations only.  Operations that keep their old feeds: %1.  To set "
+                      "feeds for the new material, double click on \"Feeds/Speeds\" below each of these operations.",
                       {std::to_string(count)}});
 }
 

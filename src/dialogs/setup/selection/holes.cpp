@@ -87,7 +87,7 @@ bool IsSolidWithoutCurves() { return Doc().database.GetCurveCount() == 0 && Doc(
 
 Status SelectHoles() {
   if (IsSolidWithoutCurves()) {
-    return Refuse({0, "The part has no curves yet. Draw > Curves > \"All Flat Area Regions\" makes them."});
+    return Refuse({0, "First choose Draw > Curves > \"All Flat Area Regions\". The part has no curves yet."});
   }
   Interaction::Get().selectionMan.ShowPart();
   auto *sheet = new CPickPropertySheet(tr("Select Holes"));

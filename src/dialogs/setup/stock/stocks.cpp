@@ -237,8 +237,8 @@ const Command kCylinder{Defining(33085, "Cylinder Stock", "Create cylindrical st
 const Command kPartBox{Defining(32802, "Part Box Stock", "Part bounding box stock", DefinePartBoxStock)};
 const Command kPartCylinder{
     Defining(33086, "Part Cylinder Stock", "Part bounding cylinder stock", DefinePartCylinderStock)};
-const Command kPartOffset{
-    Defining(32801, "Part Offset Stock", "Stock that follows the part, as a casting does", DefinePartOffsetStock)};
+const Command kPartOffset{Defining(32801, "Part Offset Stock",
+                                   "Stock that follows the shape of the part, like a casting", DefinePartOffsetStock)};
 const Command kRegions{
     Defining(32927, "Active Regions Stock", "Create stock using active regions", DefineRegionsStock)};
 const Command kToolpathBox{

@@ -49,8 +49,8 @@ bool MayBeTypedFromLabel(const ToolType &type, const ToolValues &values) {
 bool WantsToCorrect(const ToolValues &bit) {
   return appsup_Ask(
       {0,
-       "This is a bit of %1 degrees, %2 wide at its tip.  A pointed one has the Diameter 0, and the Taper "
-       "Angle is half of what stands on it.  Go back and change the values?",
+       "These values give a bit of %1 degrees that is %2 wide at its tip.  For a pointed bit, type 0 as the Diameter.  "
+       "The Taper Angle is half the angle that is marked on the bit.  Go back and change the values?",
        {ShownNumber(2 * bit.taperAngle), ShownNumber(bit.diameter)}});
 }
 

@@ -39,7 +39,7 @@ class DxfReader {
       anySection = true;
       hasEntities |= name == "ENTITIES";
     }
-    if (!anySection) throw OdError("This file is no DXF or DWG drawing.");
+    if (!anySection) throw OdError("This file is not a DXF or DWG drawing.");
     RequireSound(hasEntities || record.type == "EOF");
     return std::move(drawing);
   }
