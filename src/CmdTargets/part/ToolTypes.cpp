@@ -86,6 +86,14 @@ MillToolSpec MillSpec(const ToolType &type, const ToolValues &values, const Trac
           .profile = shape == Shape::UserDefined ? profile : nullptr};
 }
 
+// The shank of an edited mill whose type has no field for it. A tool library may have given it one that differs from
+// the mill's diameter, and a wider one still has to stay clear of the part.
+double KeptShank(const MillToolRecord &before, double diameter) {
+  const double diameterBefore = 2 * before.radius;
+  if (bs_IsEqual(before.shankDiameter, diameterBefore)) return diameter;
+  return bs_IsEqual(diameter, diameterBefore) ? before.shankDiameter : std::max(before.shankDiameter, diameter);
+}
+
 double PitchValue(const ToolType &type, const ToolValues &values) {
   if (type.Is(Drill::Reamer)) return kReamerPitch;
   return type.Is(Drill::ReverseBore) ? kReverseBorePitch : values.threadPitch;
@@ -220,7 +228,9 @@ Status RebuildTool(const ToolType &type, const ToolValues &values, const Trace *
   const ToolValues shown = OnlyShown(type, values);
   if (FindFault(type, shown) || type.IsMill() != bool(tool.mill)) return Status::BadArgument;
   if (tool.mill) {
-    QX_TRY(MTOOL_Rebuild(TurningLike(*tool.mill, MillSpec(type, shown, profile)), *tool.mill));
+    MillToolSpec spec = TurningLike(*tool.mill, MillSpec(type, shown, profile));
+    if (!type.Has(&V::shankDiameter)) spec.shankDiameter = KeptShank(*tool.mill, spec.diameter);
+    QX_TRY(MTOOL_Rebuild(spec, *tool.mill));
     tool.mill->profileFile = shown.profileFile;
   } else {
     QX_TRY(DTool_Rebuild(TurningLike(*tool.drill, DrillSpec(type, shown)), *tool.drill));

@@ -44,4 +44,24 @@ TEST(ToolTypes, WhatMakesNoToolSaysWhichValueIsWrong) {
   EXPECT_GT(refused, Trials(6000) / 10);
 }
 
+// A library gives small mills a shank that their sheet doesn't show.
+TEST(ToolTypes, AnEditedMillKeepsTheShankOfItsLibrary) {
+  const ToolType &type = *std::ranges::find(ToolTypes(), "Flat Mill", &ToolType::label);
+  struct Case {
+    double diameter, shank, newDiameter, newShank;
+  };
+  for (const Case &c :
+       {Case{3, 6, 3, 6}, {12, 10, 12, 10}, {3, 6, 4, 6}, {3, 6, 8, 8}, {12, 12, 6, 6}, {6, 6, 12, 12}}) {
+    ToolValues values = DefaultToolValues(type, UnitMode::Millimetre);
+    values.diameter = c.diameter;
+    Owned<ToolEntry> tool;
+    ASSERT_EQ(CreateTool(type, values, nullptr, tool), Status::Ok);
+    tool->mill->shankDiameter = c.shank;
+    values.diameter = c.newDiameter;
+    values.toolLength += 10;
+    ASSERT_EQ(RebuildTool(type, values, nullptr, *tool), Status::Ok);
+    EXPECT_EQ(tool->mill->shankDiameter, c.newShank) << c.diameter << " became " << c.newDiameter;
+  }
+}
+
 }  // namespace
