@@ -40,7 +40,8 @@ class Inset {
   std::vector<BoundingBox> boxes;
 };
 
-// It never happens unless something is wrong; then a letter with a gap is better than a spoiled plate.
+// Drops walls that run too near to the outline. That never happens unless something is wrong; then a letter with a gap
+// is better than a spoiled plate.
 void DropGouging(const VorDiagram &diagram, double leastDistance, TraceList &walls) {
   const auto isNear = [&](const TracePoint &point) {
     return VRONI_IsNearCurves(diagram, point.position, leastDistance);

@@ -23,7 +23,8 @@ struct Carving {
   std::vector<double> levels;  // highest first, at least one
 
   double Depth() const { return top - levels.back(); }
-  // Of the tool at a height above its tip, and the greatest height, up to Depth(), at which it is no wider.
+  // The tool's radius at a height above its tip, and the greatest height, up to Depth(), at which the tool is no wider
+  // than a radius.
   double RadiusAt(double height) const;
   double DepthAt(double radius) const;
 };

@@ -72,7 +72,7 @@ std::vector<TraceList> RegionsOf(std::vector<EngraveNest> nests) {
   return regions;
 }
 
-// Into the earlier one; false when no boxes overlap.
+// Merges figures whose boxes, grown by `reach`, overlap, into the earliest of them. False when no boxes overlap.
 bool MergeNeighbours(double reach, std::vector<TraceList> &figures) {
   std::vector<BoundingBox> boxes;
   for (const TraceList &figure : figures) bbox_ExpandBy(boxes.emplace_back(trace_GetListBoundingBox(figure)), reach);

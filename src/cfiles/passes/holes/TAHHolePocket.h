@@ -22,7 +22,7 @@ struct HoleHelix {
   double pitch = 0;  // at most; DBL_MAX: straight down
 };
 
-// That of a helix which falls at the angle, in degrees.
+// The pitch of a helix that falls at the angle, in degrees.
 double TAHHolePocket_PitchAtAngle(double radius, double degrees);
 
 // Downwards, as a kPassHelix; a kPassCut where it goes straight down.
@@ -41,5 +41,5 @@ Status TAHHolePocket_MakeSpiralPass(const HoleAxis &axis, const HoleFloor &floor
 void TAHHolePocket_MakeCirclePass(const HoleAxis &axis, double z, double radius, TraceList &passes);
 void TAHHolePocket_MakeLinePass(const Vec3 &from, const Vec3 &to, TraceList &passes);
 
-// Of a kPassHelix or kPassSpiral about the centre: above 0 when counter-clockwise.
+// How many turns a kPassHelix or kPassSpiral makes about the centre: above 0 when counter-clockwise.
 int TAHHolePocket_CountTurns(const Vec3 &centre, const Trace &pass);

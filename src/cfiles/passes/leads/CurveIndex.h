@@ -20,7 +20,7 @@ class CurveIndex {
 
   // Whether any point of the trace is nearer to a curve than the distance.
   bool IsNearer(const Trace &trace, double distance) const;
-  // Those curves, by their places in the list, ascending.
+  // The curves to which a point of the trace is nearer than the distance, by their places in the list, ascending.
   std::vector<int> CurvesNearer(const Trace &trace, double distance) const;
 
  private:

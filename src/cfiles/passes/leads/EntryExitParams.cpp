@@ -6,7 +6,7 @@
 
 namespace {
 
-// It never turns towards the wall.
+// A lead never turns towards the wall: a negative angle counts as 0.
 SideLead LineOrArc(LeadKind kind, double length, double degrees, double radius) {
   return {kind, length, std::max(degrees, 0.0) * kRadiansPerDegree, radius};
 }

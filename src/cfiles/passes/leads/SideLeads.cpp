@@ -8,7 +8,8 @@ namespace {
 
 constexpr double kSizes[] = {1, 0.7, 0.5, 0.35, 0.25, 0.15, 0.1, 0.05};  // to try, as shares of what was asked for
 
-// Of the tool's radius. There it goes up and down beside a wall that may be finished.
+// How much farther from the walls than `touchDistance` a lead should end, as a share of that distance: the tool goes up
+// and down there, beside walls that may be finished.
 constexpr double kClearShare = 0.1;
 
 // To the pass or the lead before it, where the line that switches the compensation would else run along the wall.

@@ -172,7 +172,7 @@ class NodeLeads {
     if (rules.compensation && params.approach.IsWanted() && StartsInCorner(pass)) return false;
     TraceList alone;
     trace_AppendToList(trace_Copy(pass), alone);
-    // Its pass is still to be turned.
+    // For conventional milling the pass is reversed later, so the tool will come in at its end.
     const bool isTurned = rules.cutsTooDeep && rules.direction == CutDirection::Conventional;
     const TraceEnd in = isTurned ? TraceEnd::End : TraceEnd::Start, out = isTurned ? TraceEnd::Start : TraceEnd::End;
     return sides.HasRoomForAll(FrameOf(in, alone), params.entry, params.approach) &&

@@ -24,7 +24,7 @@ struct LeadRules {
   bool compensation = false;
   double largestOffset = 0;
   CutDirection direction = CutDirection::Climb;
-  // These may be empty.
+  // The functions from here on may be empty.
   std::function<bool(const Trace &lead)> isBlocked;  // by more than those walls
   // Whether a level lead runs into the part; `onPass` is where it, or the lead that it prolongs, leaves its pass.
   std::function<bool(const Trace &lead, const Vec3 &onPass)> entersPart;

@@ -14,7 +14,8 @@ constexpr int kVotes = 32, kNearerLooks = 4;
 constexpr int kFewestAtEdge = 2;        // one place may err
 constexpr double kNarrowest = 1.0 / 8;  // half width of an area that has an inside, in radii of the probe
 
-// One in each of so many stretches of equal length, on the curve itself. `shareOf` tells how far along the stretch.
+// Divides the curve into `count` stretches of equal length and takes one place on each. `shareOf` tells how far along
+// its stretch a place lies.
 template <class ShareOf>
 std::vector<CurvePoint> PlacesInStretches(const Trace &curve, int count, ShareOf &&shareOf) {
   std::vector<CurvePoint> places;
@@ -101,7 +102,7 @@ std::optional<Tips> EdgeAt(double height, std::span<const Tips> farToNear) {
 
 // Ground.
 
-// Of a box that reaches far beyond the part the rest is left out, for there is no ground.
+// Cuts off what a box has far beyond the part, where there is no ground.
 void KeepNearPart(double distance, const BoundingBox &part, BoundingBox &box) {
   if (!bbox_IsValid(part)) return;
   BoundingBox near = part;
@@ -297,8 +298,8 @@ class GroundInside {
     return 2 * CountOf(map, isOnPart) > CountOf(map, [&](MapNode node) { return IsMiddle(node); });
   }
 
-  // As the top of a thin wall does, or of a boss at the edge. Where a curve was drawn too large, the ground goes on
-  // beyond it.
+  // Whether the ground ends at the curve, as the top of a thin wall does, or that of a boss at the edge. Beyond a curve
+  // that was drawn too large the ground goes on.
   bool EndsAt(const Vec3 &onCurve, MapNode node) {
     constexpr double kClearOfCurve = 1.2;  // in radii of the probe
     const Vec3 outwards = UnitOrZero(InXY(onCurve) - PlaceOf(map, node));

@@ -29,18 +29,21 @@ struct GroundAcross {
 // behind a thin rib, it looks nearer.
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across);
 
-// By so much a curve may be drawn above or below the ground that it is meant for.
+// How far a curve may be drawn above or below the ground that it is meant for.
 double ground_Hair();
 
 // Up to which side the part ends at a curve that was drawn at `height`: it is as high there, but for a hair, and lower
 // on the other side, however short that stretch is. None where it ends nowhere.
 Status ground_FindEdge(const Trace &curve, double height, double halfWidth, LineProjector &probe, GroundStep &edge);
 
-// Within the area and outside its islands, `margin` away from all these curves, so that walls and slopes along them
-// don't count, nor what a curve that is drawn too large takes in. Where there is less room the middle counts. Steep
-// slopes that rise to a curve are walls, however wide, and there all slopes are. A gap beside an island that is
-// narrower than twice the margin only counts when there is no other ground. Level ground always counts at the foot of a
-// wall, and where it ends at the curve, as the top of a thin wall does.
+// Finds the highest ground within the area and outside its islands.
+// - Ground counts that is at least `margin` away from all these curves. So walls and slopes along them don't count, nor
+//   what a curve that is drawn too large takes in. Where there is less room, the middle counts.
+// - Steep slopes that rise to a curve are walls, however wide they are. Where there is less room, all slopes that rise
+//   to a curve are walls.
+// - Level ground also counts nearer to the curves: at the foot of a wall, and where it ends at the curve, as the top of
+//   a thin wall does.
+// - A gap beside an island that is narrower than twice the margin only counts when there is no other ground.
 Status ground_HighestInside(const NestNode &area, double margin, Projection &probe, double &height);
 
 // What a tool sweeps that runs along a curve.

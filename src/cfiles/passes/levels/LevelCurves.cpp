@@ -27,7 +27,7 @@ void AppendElement(const TraceElement &element, Trace &trace) {
   }
 }
 
-// One may run through the start of a closed border.
+// Joins the last stretch and the first if they are one, which runs through the start of a closed border.
 void JoinAtSeam(TraceList &stretches) {
   TraceListNode *last = bslist_GetLast(stretches);
   if (last == stretches.head) return;
@@ -35,7 +35,7 @@ void JoinAtSeam(TraceList &stretches) {
   if (gap <= bs_GetTolerance(Tolerance::General)) trace_Join(std::move(bslist_PopHead(stretches)->trace), last->trace);
 }
 
-// Those that are walls, or those that are not.
+// The stretches of the trace that are walls, or those that are not.
 TraceList StretchesOf(const Trace &trace, bool areWalls) {
   TraceList stretches;
   Trace *stretch = nullptr;
@@ -91,7 +91,7 @@ ElemArray<double> tah_CollectLevelHeights(const NestNode &region) {
     if (depth % 2 == 0) array_Append(TopOf(node), heights);
   });
   std::ranges::sort(heights, std::greater());
-  // Of tops that are nearly level the highest stands for all: no island is in the way there.
+  // Tops that are nearly level share the height of the highest, at which none of their islands is in the way.
   constexpr double kSameHeight = 0.001;
   const auto end = std::unique(heights.begin(), heights.end(), [](double a, double b) { return a - b <= kSameHeight; });
   array_Truncate(heights, static_cast<int>(end - heights.begin()));

@@ -9,8 +9,9 @@
 
 struct Geom;
 
-// As tah_ComputeStepDownLevels, with the rough depth and the finishing depth together down to the highest ground in the
-// region, or to the bottom of the part where there is none. Ground above the top gets one level, on it.
+// As tah_ComputeStepDownLevels, but the rough and the finishing depth together lead down to the highest ground in the
+// region, or to the bottom of the part where there is no ground. Ground above the top gets a single level, at its own
+// height.
 Status tah_ComputeStepDownLevelsToPart(const StepDown &steps, std::span<const double> islandTops,
                                        const NestNode &region, double toolRadius, Projection &probe, ZLevels &levels);
 // The same down to the highest ground on the lower side of a curve; on both sides where neither is.

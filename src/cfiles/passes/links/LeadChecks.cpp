@@ -19,7 +19,7 @@ Status ForEachContact(const Vec3 &from, const Vec3 &to, LineProjector &projector
   return status;
 }
 
-// By the exact worst place of the move, not by samples, which would add their own tolerance.
+// Tests the exact worst place of the move, not samples, which would add their own tolerance.
 Status MoveCollides(const Vec3 &from, const Vec3 &to, LineProjector &projector, bool &collides) {
   proj_SetLine(from, to, projector);
   QX_TRY(proj_PrepareLine(projector));

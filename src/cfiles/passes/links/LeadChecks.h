@@ -10,7 +10,7 @@
 #include "cfiles/passes/links/LeadShapes.h"
 #include "cfiles/trace/TraceMeasure.h"
 
-// One for these checks alone: it keeps no positions.
+// Creates a projector for these checks alone: it keeps no positions.
 Status passlink_CreateProjector(Projection &projection, Owned<LineProjector> &projector);
 
 // Four mean tolerances: what is skipped next to a pass, and how far the chords of a lead may lie from its arc.

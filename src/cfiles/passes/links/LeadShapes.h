@@ -12,7 +12,7 @@ using LeadShape = std::vector<Vec3>;
 
 enum class LeadRole { Engage, Retract };
 
-// Of the pass, looking along it from above.
+// The side of a pass on which a lead lies, looking along the pass from above.
 enum class LeadSide { Left = 0, Right = 1 };
 
 // Where a lead meets its pass.

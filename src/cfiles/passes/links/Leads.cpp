@@ -50,7 +50,7 @@ LeadShape ShapeOf(const LeadValues &values, const PassEnd &end, LeadSide side, d
   }
 }
 
-// As far off the pass, but not along it.
+// A straight lead at right angles to the pass, which ends as far off the pass as `shape` does.
 LeadShape StraightOff(const LeadShape &shape, const PassEnd &end) {
   const Vec3 &far = shape.back();
   return {end.point, far - end.direction * Dot(far - end.point, end.direction)};

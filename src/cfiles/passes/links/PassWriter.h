@@ -13,7 +13,8 @@
 // The moves alone, from a GOTO to its start on: no marker, no link.
 void passlink_WriteTraceMotion(const Trace &trace, ClsToolpath &toolpath);
 
-// As a cut, if it is the first or needs a link; else under the marker in force.
+// Writes a trace as a cut if it is the first or needs a link. A trace that starts above or below the tool's last
+// position goes on under the marker in force.
 void passlink_AppendTrace(double transferHeight, const Trace &trace, ClsToolpath &toolpath);
 
 // Each under the marker of its pass code.

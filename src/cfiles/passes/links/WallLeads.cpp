@@ -9,7 +9,8 @@
 
 namespace {
 
-// Of the tool's radius. The shortest still holds the wear of any tool that is worth using.
+// The lengths of leads to try, in radii of the tool. Even the shortest is longer than the wear of any tool that is
+// worth using.
 constexpr double kLengths[] = {1, 0.5, 0.25};
 
 // The cosine of the angle to the wall below which the rest of an arc doesn't tell where it is clear.
@@ -106,7 +107,7 @@ std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept,
 // The walls at the point itself, two of them at a corner, must all have the lead on their clear side. So must any other
 // that it crosses: it is only an earlier pass if the lead comes from behind it.
 bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
-  // Its end is on a wall, within the tolerance of arcs.
+  // The lead's inner end lies on a wall, within the tolerance of arcs, so the test begins a little farther out.
   const Vec3 begin = point + UnitOrZero(outside - point) * 2 * bs_GetTolerance(Tolerance::General);
   return std::ranges::any_of(walls, [&](const Stretch &wall) {
     const Vec3 along = UnitOrZero(InXY(wall.to - wall.from));

@@ -29,7 +29,7 @@ class WallLeads {
     double clearSide;  // as seen along it
   };
 
-  // Of the tool at a position, seen from above.
+  // How the tool travels at a position, seen from above.
   struct Way {
     Vec3 travel;
     std::optional<Vec3> clear;  // on a lead: the way to its end off the wall

@@ -35,7 +35,8 @@ struct FallIntoSolid {
 // whole. Aborted when the user cancels.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath);
 
-// Also every fall that takes more than `fall.depth`. This becomes the deepest that leads through solid metal.
+// The same, but also slows every steep way down that takes more than `fall.depth` of material. If one leads deeper than
+// that through solid metal, `fall` becomes the deepest.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath,
                             FallIntoSolid &fall);
 

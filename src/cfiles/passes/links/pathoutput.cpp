@@ -41,7 +41,7 @@ class StockAtLink {
     for (Vec3 tip; stepper.current.record != &last && CLSStepper_NextPoint(stepper, tip);) cutter.GoTo(tip);
     cutter.Lift();
   }
-  // Of a rapid move.
+  // The lowest tip at which a rapid move between the two places clears the stock.
   double LowestTip(const Vec3 &from, const Vec3 &to) const {
     return rapid_HighestOn(from, to,
                            [&](const Vec3 &a, const Vec3 &b) { return standing_LowestTip(stock, tool, a, b); });

@@ -32,7 +32,8 @@ struct LinkRules {
   bool allowDirect = true;
   bool stepsDown = false;        // a direct link to a lower pass need only be clear at the height where it crosses
   double lowestSkim = -DBL_MAX;  // keeps skim links above stock that the projector does not know
-  // Of the first and the last lead, without a projector. Else the flag kClsLeadToLeft of the pass's point tells.
+  // The side of the first and the last lead, when there is no projector to choose it. Without a side the flag
+  // kClsLeadToLeft of the pass's point decides.
   std::optional<LeadSide> side;
   // Skim links also rise over what the passes before them leave of this stock. It comes with the tool that cuts.
   const StandingStock *standing = nullptr;

@@ -4,8 +4,8 @@
 // place that the reference tool could reach, all of it is in cleared ground. The rest is what else it can reach:
 // nothing along straight walls, a region in every corner and neck that was too tight.
 //
-// Both append regions as traceoffset.h has them, whose open sides lie towards the cleared ground, and leave the list as
-// it was when they fail. They fail as traceoffset_CutRadius does, and are Aborted.
+// Both routines append regions (see traceoffset.h) whose open sides lie towards the cleared ground. They fail as
+// traceoffset_CutRadius does, and with Aborted when the user cancels. Then the list stays as it was.
 #pragma once
 
 #include "cfiles/machining/MopCodes.h"

@@ -5,8 +5,9 @@
 // clockwise. The points of its border tell walls (kPointClass1), which limit the tool, from open sides (kPointClass2 at
 // both ends of an element), beyond which there is no material. Results inherit the classes.
 //
-// All append to their last argument, and leave it as it was when they fail; no result is no failure. BadArgument for a
-// tolerance that is not above 0, and for a negative distance where none is allowed; Aborted.
+// All routines append to their last argument, and leave it as it was when they fail. To find nothing is no failure.
+// They give BadArgument for a tolerance that is not above 0 and for a negative distance where none is allowed, and
+// Aborted when the user cancels.
 #pragma once
 
 #include <optional>
@@ -72,7 +73,7 @@ struct RegionOffset {
   double extension = 0;  // of a face: how far the tool goes on when it has left it
 };
 
-// Of the tool at the height of the curve's start, when its tip is at the level.
+// The radius of the tool at the height of the curve's start, when its tip is at the level.
 Status traceoffset_CutRadius(const MillToolRecord &tool, double levelZ, const Trace &curve, double &radius);
 
 // A tenth of the tolerance less than the distance, so that a slot exactly as wide as the tool is still cut.

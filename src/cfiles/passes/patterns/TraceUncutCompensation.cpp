@@ -17,7 +17,8 @@ struct WayIn {
   Vec3 aside, start;
 };
 
-// As far again from the wall as the pass is, or as much of that as there is room for, and not in a corner.
+// Finds a way into a pass along a wall. It starts as far again from the wall as the pass is, or as much of that as
+// there is room for, and doesn't end in a corner.
 std::optional<WayIn> FindWayIn(const Trace &wall, const TraceList &curves, const RegionGuard &guard) {
   constexpr double kRoom = 0.1;
   const std::vector<Vec3> starts = trace_MiddlesOfLongestElements(wall);

@@ -24,7 +24,7 @@ Status tahcutpat_HatchNode(const PatternValues &values, NestNode &region);
 Status tahcutpat_FacingPattern(const PatternValues &values, NestTree &tree);
 // All the steps of tracepocket.h. With `cleanup`, what is farther than `reach` from every pass gets a spur.
 Status tahcutpat_LinkedPocketPattern(const PatternValues &values, double reach, NestTree &tree);
-// Its first step alone, which leaves the passes in the regions' `subTree`.
+// Only the first step of tracepocket.h, which leaves the passes in the regions' `subTree`.
 Status tahcutpat_PocketPattern(const PatternValues &values, NestTree &tree);
 
 // Down to the trace's point nearest to `start`: round a closed trace the way it runs, to and fro on an open one. It is

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr double kMostRounds = 1000;
-// Of the general tolerance. The decimals of a program would bend a shorter step.
+// The shortest step of a ramp, in general tolerances: the decimals of a program would bend a shorter one.
 constexpr double kLeastStepShare = 0.25;
 
 // A ramp, built from its foot upwards until it is long enough.

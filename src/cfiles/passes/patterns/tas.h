@@ -11,8 +11,8 @@ struct SpiralSize {
   Vec3 centre;  // of the curve's area, with z 0
 };
 
-// By the curve's points. With a count the pitch follows from it; else the turns follow from the pitch, and the size is
-// theirs. BadStepover for a pitch that is not above kPointTolerance.
+// Sizes a spiral by the curve's points. With a count the pitch follows from it. Else the number of turns follows from
+// the pitch, and the spiral's size from both. BadStepover for a pitch that is not above kPointTolerance.
 Status tas_ComputeTurns(const Trace &curve, std::optional<int> count, double pitch, SpiralSize &spiral);
 
 // Both start at angle 0 and stop one point short of their last turn's end; null without a turn.

@@ -19,7 +19,7 @@ struct Fillet {
   std::optional<Vec3> middle;      // none: the corner stays
 };
 
-// None for an arc that is used up.
+// The curve moved to its left; none for an arc that is used up.
 std::optional<FittedCurveXY> ShiftedLeft(FittedCurveXY curve, double distance) {
   const Vec3 start = curve.start + LeftOf(curve.Evaluate(0).tangent) * distance;
   curve.end += LeftOf(curve.Evaluate(1).tangent) * distance;
