@@ -40,7 +40,7 @@ struct Grid : GridLayout {
   GridLists lists = GridLists::None;
   Geom *geom = nullptr;
 
-  // Those that `lists` does not name stay empty.
+  // Lists that `lists` does not name stay empty.
   CellLists<MeshVertex> vertices;
   CellLists<MeshEdge> edges;
   CellLists<MeshTriangle> triangles;
@@ -89,7 +89,8 @@ void GRID_Clear(GridLists lists, Grid &grid);
 // and a mesh has no complete offsets. Aborted leaves the lists half filled.
 Status GRID_Fill(GridLists lists, Geom &geom, Grid &grid);
 
-// None takes a dead element, and the first four none that lies wholly above or below the grid's range of heights.
+// These routines pass over dead elements, and the first four also over what lies wholly above or below the grid's range
+// of heights.
 void GRID_AddVertex(Grid &grid, MeshVertex &vertex);
 void GRID_AddEdge(Grid &grid, MeshEdge &edge);
 void GRID_AddTriangle(Grid &grid, MeshTriangle &triangle);

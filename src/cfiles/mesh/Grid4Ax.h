@@ -25,7 +25,7 @@ Status Grid4Ax_Update(const PtrDArray<MeshTriangle> &triangles, const BoundingBo
 Status Grid4Ax_UpdateForSegment(const CoordFrame &frame, const PtrDArray<MeshTriangle> &triangles, const Vec3 &p0,
                                 const Vec3 &p1, double cellSize, Owned<Grid> &grid);
 
-// Into the cells that a live triangle reaches into, at whatever height.
+// Enters a live triangle into the cells that it reaches into, at whatever height.
 void Grid4Ax_AddTriangle(const CoordFrame &frame, Grid &grid, MeshTriangle &triangle);
 void Grid4Ax_AddTriangles(const CoordFrame &frame, const PtrDArray<MeshTriangle> &triangles, Grid &grid);
 

@@ -54,7 +54,7 @@ inline void MOFF_FreeOffsets(Owned<MeshOffsets> &offsets) { offsets.reset(); }
 
 // The single records. Those of an edge and a vertex are false where the tool can't touch the element on its own.
 Vec3 MOFF_TriangleOffset(const MillToolRecord &tool, const MeshTriangle &triangle);
-// Also flags a folded edge.
+// Also sets MeshEdge::kFolded on a folded edge.
 [[nodiscard]] bool MOFF_EdgeOffset(double stepAngle, const MillToolRecord &tool, MeshEdge &edge, EdgeOffset &record);
 // Goes by the flags of the vertex's edges, which must have been offset before.
 [[nodiscard]] bool MOFF_VertexOffset(const MillToolRecord &tool, const MeshVertex &vertex, Vec3 &centre,

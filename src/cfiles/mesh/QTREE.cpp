@@ -137,7 +137,7 @@ double CornerTolerance(const QuadCells &leaves) {
 // The corners of a leaf, and the midpoints of its sides.
 enum LeafPoint { c0, c1, c2, c3, m0, m1, m2, m3 };
 
-// By the mask of the midpoints: two triangles, and one more for each.
+// The triangles of a leaf, by the mask of the midpoints that it has: two, and one more for each midpoint.
 // clang-format off
 constexpr LeafPoint kPatterns[16][6][3] = {
     {{c0, c1, c2}, {c2, c3, c0}},

@@ -40,7 +40,7 @@ using QuadCells = PtrArray<QuadCell>;
 
 Owned<QuadCell> QTREE_CreateRoot(const BoundingBox &range);
 
-// One cell. Null is neither a leaf nor split; quarters are split both ways.
+// One cell. A null cell is neither a leaf nor split; a cell of four quarters is split both ways.
 
 bool QTREE_IsLeaf(const QuadCell *cell);
 bool QTREE_IsSplitX(const QuadCell *cell);

@@ -55,7 +55,7 @@ Owned<Geom> geom_Create(bool metric, GeomSource source);
 void geom_AddMesh(Owned<Mesh> mesh, Geom &geom);
 int geom_CountMeshes(const Geom &geom);
 
-// They get their meshes from geom_FacetSurfaces, in cfiles/nurbs.
+// Bodies and faces get their meshes later, from geom_FacetSurfaces in cfiles/nurbs.
 void geom_AddSurfaces(Ring<Owned<NurbsBrep>> surfaces, Geom &geom);
 void geom_AddFace(Owned<NurbsFace> face, Geom &geom);
 
@@ -68,7 +68,7 @@ void geom_MarkAllMeshes(Geom &geom);
 inline BoundingBox geom_GetBBox(const Geom &geom) { return geom.box; }
 void geom_RecomputeBBox(Geom &geom);
 BoundingBox geom_BBoxInFrame(const CoordFrame &frame, const Geom &geom);
-// Of the sphere around the box; the origin and 0 for a geometry without meshes.
+// The sphere around the box; the origin and 0 for a geometry without meshes.
 void geom_GetCentreAndRadius(const Geom &geom, Vec3 &centre, double &radius);
 
 // Moving all meshes, as meshtransform.h moves one.

@@ -6,7 +6,8 @@
 
 namespace {
 
-// Of the surface times its extent. A foil holds some thousand times more.
+// How far rounding may open a closed surface, as a share of its area times its extent. Even a foil encloses some
+// thousand times more.
 constexpr double kRounding = 1e-9;
 
 // How open a surface may be, in parts of its volume: to enclose something at all, and to lack none of its faces.

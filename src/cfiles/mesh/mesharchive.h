@@ -17,7 +17,7 @@
 #include "cfiles/base/files/OutputFile.h"
 #include "cfiles/mesh/mesh.h"
 
-// Of a mesh or a geometry, the closing zero included.
+// The name of a mesh or a geometry takes so many bytes, the closing zero included.
 inline constexpr int kArchiveNameBytes = 129;
 
 Status mesharchive_WriteV1(OutputFile &file, const Mesh &mesh);

@@ -20,5 +20,5 @@ struct ShadedCorner {
 using ShadedTriangleVisitor = std::function<void(const std::array<ShadedCorner, 3> &corners)>;
 void meshdisplay_ForEachShadedTriangle(const Mesh &mesh, const ShadedTriangleVisitor &visit);
 
-// As temporary white lines in the view.
+// Draws the edges of all triangles as temporary white lines.
 void meshdisplay_DrawTriangleEdges(const Mesh &mesh);

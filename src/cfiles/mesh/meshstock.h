@@ -33,9 +33,10 @@ Status geom_CreatePartingPlane(const BoundingBox &box, Owned<Geom> &geom);
 Status geom_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, const Vec3 &axis, double height,
                                 double radius, Owned<Geom> &geom);
 
-// One mesh of the face, its copy moved by `vector`, and the walls between their boundaries.
-// The normals point outwards, whichever side the face shows, if all of it shows the same. BadArgument when it is empty.
+// Makes one mesh of the face, a copy of it moved by `vector`, and the walls between their boundaries. If all of the
+// face shows the same side, whichever that is, the normals point outwards. BadArgument when the face is empty.
 Status geom_ExtrudeFace(const Mesh &face, const Vec3 &vector, Owned<Geom> &geom);
 
-// One mesh of the live triangles of all. BadArgument when they have no triangles at all, not even deleted ones.
+// Makes one mesh of the live triangles of all meshes. BadArgument when the meshes have no triangles at all, not even
+// deleted ones.
 Status geom_MergeMeshes(const Geom &geom, Owned<Mesh> &mesh);
