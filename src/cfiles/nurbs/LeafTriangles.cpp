@@ -40,7 +40,8 @@ std::vector<Side> SidesOf(const std::vector<CornerRing> &rings) {
   return sides;
 }
 
-// Of the sides that go on from one, the sharpest turn to the left: no other side lies in the corner between the two.
+// Finds the side that goes on from `last` with the sharpest turn to the left: no other side lies in the corner between
+// the two.
 std::vector<Side>::iterator NextSide(const Side &last, std::vector<Side> &sides, const Vertices &vertices) {
   const Vec3 &corner = vertices[last.second].share, back = vertices[last.first].share - corner;
   return std::ranges::min_element(sides, {}, [&](const Side &side) {
@@ -120,7 +121,7 @@ class EarClipper {
     for (int i = 0; i < std::ssize(corners); ++i) Rate(i);
   }
 
-  // By another corner in it or on it.
+  // Whether another corner lies in or on the triangle of this corner and its neighbours.
   bool IsBlocked(int index) {
     const Corner &a = At(index - 1), &b = At(index), &c = At(index + 1);
     const auto isBehind = [](const Vec3 &point, const Vec3 &from, const Vec3 &to) {

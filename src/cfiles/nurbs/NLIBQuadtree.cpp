@@ -41,7 +41,8 @@ bool FillsBox(const TrimCell &cell, const BoundingBox &box) {
          trim_SignedArea(cell.polygons[0]) >= size.x * size.y * (1 - 4 * kRectangleShare);
 }
 
-// One that touches no side. Once a split has opened it, it is a bay of the polygon around it.
+// Whether the cell has a hole that touches none of its sides. Once a split has opened such a hole, it is a bay of the
+// polygon around it.
 bool HasHole(const TrimCell &cell) {
   return std::ranges::any_of(cell.polygons, [&](const TrimPolygon &polygon) {
     if (trim_SignedArea(polygon) >= 0) return false;

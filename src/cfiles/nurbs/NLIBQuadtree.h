@@ -20,16 +20,17 @@ inline constexpr Status kInconsistentTrims{-100};
 
 // NurbsFailed for a surface that is not sound or wider than kWidestNurbs, NoSolution beyond kMaxQuadCells.
 Status NLIBStroke_BuildQuadtree(double tolerance, const NlibSurface &surface, Owned<QuadCell> &root);
-// It is refined only where the face is. NullReference without loops.
+// The tree is refined only where the face is. NullReference without loops.
 Status NLIBStroke_BuildTrimmedQuadtree(double tolerance, const NlibSurface &surface, const TraceList &loops,
                                        Owned<QuadCell> &root);
 
-// They balance the tree first. Degenerate when no triangle has an area.
+// Both routines balance the tree first. Degenerate when no triangle has an area.
 Status NLIBStroke_MeshQuadtree(std::string_view name, const NlibSurface &surface, QuadCell &root, Owned<Mesh> &mesh);
 Status NLIBStroke_MeshTrimmedQuadtree(std::string_view name, const NlibSurface &surface, const TraceList &loops,
                                       QuadCell &root, Owned<Mesh> &mesh);
 
-// Of triangles in the parameter plane. Places on the sides of the range that meet in space become one vertex.
+// Makes a mesh from triangles in the parameter plane: `triples` are indices of `places`. Places on the sides of the
+// range that meet in space become one vertex.
 Status NlibInterface_MeshFromTessellation(std::string_view name, const NlibSurface &surface,
                                           std::span<const Vec3> places, std::span<const int> triples,
                                           Owned<Mesh> &mesh);

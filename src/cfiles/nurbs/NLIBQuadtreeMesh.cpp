@@ -74,7 +74,7 @@ class CornerIndex {
     }
   }
 
-  // Those strictly between the ends of a side that runs along an axis, in its direction.
+  // Visits the corners strictly between the ends of a side that runs along an axis, in the side's direction.
   template <class Visit>
   void ForEachBetween(const Vec3 &from, const Vec3 &to, Visit &&visit) const {
     const int axis = from.x == to.x ? kAlongU : kAlongV;

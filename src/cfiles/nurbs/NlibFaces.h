@@ -9,5 +9,5 @@
 Status NlibInterface_BuildFacesFromLoops(double parameterTolerance, TraceList &loops, const NurbsFace &model,
                                          NurbsFaces &faces);
 
-// One face of all the loops as they are, the outer one first.
+// Builds a single face from all the loops as they are. The outer loop comes first.
 Status NlibInterface_BuildFace(const std::vector<const Trace *> &loops, const NurbsFace &model, NurbsFaces &faces);

@@ -18,8 +18,8 @@ inline Status geom_FacetSurfaces(double tolerance, Geom &geom) { return NlibInte
 // The mesh of one face, linked with it. Degenerate when it has no area.
 Status NlibInterface_FacetFace(double tolerance, NurbsFace &face, Owned<Mesh> &mesh);
 
-// One mesh, facing up, of the top nodes of a tree without their children. The box is flat, at the height of the face,
-// and encloses the regions.
+// Makes one mesh, facing up, of the areas of the tree's top nodes, less their islands. The box is flat, at the height
+// of the face, and encloses the areas.
 Status NlibInterface_CreatePlanarFace(double tolerance, const NestTree &regions, const BoundingBox &box,
                                       Owned<Mesh> &mesh);
 
@@ -37,5 +37,5 @@ Status NlibInterface_BuildTrimLoops(double tolerance, const NurbsFace &face, Tra
 Status NlibInterface_StrokeTrimCurve(double tolerance, const NlibSurface &surface, const NurbsCurveRecord &record,
                                      Trace &loop);
 void NlibInterface_ClampTrimPoints(const NlibSurface &surface, Trace &trace);
-// By the kit's tessellator, which takes loops that cross.
+// Facets the face with the kit's tessellator, which takes loops that cross.
 Status NlibInterface_TessellateFace(double tolerance, const NurbsFace &face, Owned<Mesh> &mesh);

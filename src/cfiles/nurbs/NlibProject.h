@@ -24,8 +24,8 @@ Status NlibInterface_BuildFaceFacets(double tolerance, const NlibSurface &surfac
 // The parameters of the surface's point that is nearest to a given one.
 Vec3 NlibInterface_ProjectPointToFace(const Vec3 &point, FaceFacets &facets);
 
-// These append polylines of the parameter plane, in order: one, and one more for each crossing of a seam, where they
-// end and start exactly on the sides of the range. Aborted on cancel.
+// These routines append polylines of the parameter plane, in order: one, and one more for each time that the curve
+// crosses a seam. There the polylines end and start exactly on the sides of the range. Aborted on cancel.
 
 Status NlibInterface_ProjectTraceToFace(double tolerance, const Trace &polyline, FaceFacets &facets, TraceList &pieces);
 // NullReference for an edge without a curve in space.

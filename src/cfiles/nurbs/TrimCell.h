@@ -10,7 +10,7 @@
 // Places nearer to each other than this share of the parameter range are one.
 inline constexpr double kSamePlaceShare = 1e-9;
 
-// It does not repeat its first corner. The face lies to its left.
+// A closed polygon that does not repeat its first corner. The face lies to its left.
 using TrimPolygon = std::vector<Vec3>;
 
 TrimPolygon trim_PolygonOf(const Trace &loop);
@@ -26,7 +26,8 @@ struct TrimCell {
 };
 
 TrimCell trim_WholeCell(const BoundingBox &range);
-// Of closed polylines. Points outside the range, or a hair inside, move onto its sides.
+// The cell of a face whose loops are these closed polylines. Points outside the range, or a hair inside, move onto its
+// sides.
 TrimCell trim_CellOfLoops(const BoundingBox &range, const TraceList &loops);
 
 // The lower part and the upper one, at a coordinate of axis 0 or 1. Corners within `snap` of the line move onto it.
