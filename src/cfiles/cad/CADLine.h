@@ -23,10 +23,11 @@ CandidateLine CADLine_CommonNormal(const FittedCurve &a, const FittedCurve &b, c
 
 // From `a` to `b`. With a line it is the piece of that which is missing, up to the other element.
 CandidateLines CADLine_TangentTo2(const FittedCurve &a, const FittedCurve &b);
-// Of a line and a circle, in either order, it is the circle that is touched.
+// Lines that touch one element and meet the other at a right angle. Of a line and a circle, in either order, it is the
+// circle that is touched.
 CandidateLines CADLine_NormalTangent(const FittedCurve &touched, const FittedCurve &normalTo);
 
-// Of those that the cursor is abreast of, the one whose middle is nearest.
+// Chooses, of the lines that the cursor is abreast of, the one whose middle is nearest.
 std::optional<int> CADLine_ChooseCandidate(std::span<const CandidateLine> lines, const Vec3 &cursor);
 
 // At one curve.

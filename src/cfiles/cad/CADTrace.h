@@ -13,9 +13,9 @@ struct PickedCurve {
   Vec3 pick;
 };
 
-// Of the boundaries those count that lie in planes parallel to the curve's; the curve itself may be among them. A
-// straight curve lies in many planes: it counts for the one square to `up`, the construction plane's normal, if that
-// holds it, and else for a level one.
+// Only boundaries in planes parallel to the curve's plane count; the curve itself may be among them. A straight curve
+// lies in many planes. The one that counts is square to `up`, the construction plane's normal, if the curve lies in
+// such a plane, and else level.
 
 // Lengthens the end that is nearer to the pick, or without one both, to the next boundary; an end that meets none
 // stays. BadArgument for a closed curve.
@@ -29,10 +29,10 @@ Status CADTrace_Trim(const Traces &boundaries, const Vec3 &up, const PickedCurve
 // share no plane, BadArgument when there is no such corner or no room in it.
 
 Status CADTrace_Fillet(const PickedCurve &a, const PickedCurve &b, double radius, Owned<Trace> &arc);
-// Of a single curve that was picked on both sides of its corner: the whole of it, running as it did, with the arc in
-// it.
+// Rounds the corner of a single curve that was picked on both sides of it. The result is the whole curve, running as it
+// did, with the arc in it.
 Status CADTrace_FilletCorner(const PickedCurve &picked, const Vec3 &secondPick, double radius, Owned<Trace> &rounded);
-// Of two straight curves; the length is the chamfer's own.
+// Makes the chamfer between two straight curves; the length is the chamfer's own.
 Status CADTrace_Chamfer(const PickedCurve &a, const PickedCurve &b, double length, Owned<Trace> &line);
 // The piece of one curve that leads to the start of such a joint, and that of the other that leads on from its end.
 // Null where the joint has used the curve up.

@@ -217,7 +217,7 @@ Owned<Trace> FirstSide(double mostTurn, const Trace &half) {
   return pieces.empty() ? trace_Copy(half) : std::move(pieces.head->trace);
 }
 
-// Of a side that begins at the corner, and so near to it that no other place counts as the corner.
+// Picks a side that begins at the corner, so near to its start that no other place counts as the corner.
 PickedCurve PickedAtStart(const Trace &side) {
   TraceElement first;
   const bool isLong = trace_FirstElementAtLeast(kPointTolerance, side, first) == Status::Ok;

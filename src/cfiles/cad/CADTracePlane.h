@@ -6,5 +6,6 @@
 // The way back from trace_CopyInFrame, on which null stays null.
 Owned<Trace> CADTrace_FromPlane(Owned<Trace> flat, const CoordFrame &plane);
 
-// Of the area within a closed curve. BadArgument when it is not planar; fails as trace_IsPlanar does.
+// The centroid of the area within a closed curve. BadArgument when the curve is not planar; fails as trace_IsPlanar
+// does.
 Status CADTrace_GetPlanarCentroid(const Trace &trace, Vec3 &centroid);

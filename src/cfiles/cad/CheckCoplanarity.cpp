@@ -18,7 +18,7 @@ bool LiesIn(const CoordFrame &plane, const CurveSpan &span) {
   return std::abs(Dot(span.direction, plane.axes.z)) <= kRounding;
 }
 
-// Of lines and points. The lines' own ways are the most exact, so they come first.
+// The directions within a set of lines and points. Those of the lines are the most exact, so they come first.
 std::vector<Vec3> WaysWithin(std::span<const CurveSpan> spans) {
   std::vector<Vec3> ways;
   for (const CurveSpan &span : spans) {
