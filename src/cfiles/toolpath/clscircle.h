@@ -55,7 +55,7 @@ ClsMove cls_MoveFrom(const ClsToolpath &toolpath, ClsRecord &position);
 class ClsMoveFinder {
  public:
   std::optional<ClsMove> Take(const ClsRecord &record) {
-    // As the list routines do, it hands out what it is shown without const: the toolpath's own const decides.
+    // The move hands out the records without const, as the list routines do: the toolpath's own const decides.
     ClsRecord *taken = const_cast<ClsRecord *>(&record);
     if (record.kind == ClsKind::Circle && from) arc = taken;
     if (!record.IsPosition()) return std::nullopt;

@@ -8,7 +8,7 @@
 
 #include "cfiles/base/MotionCode.h"
 
-// Also the kind of a linking move.
+// What a feed is for, and of what kind a linking move is.
 enum class FeedClass : std::int32_t {
   None = -1,
   Cut = 1,

@@ -20,7 +20,7 @@ struct ClsDrawing {
   std::vector<Strip> strips;
   Status status = Status::Ok;
 
-  // Of the toolpath, when it was drawn.
+  // The toolpath's state when it was drawn.
   ObjectId id = 0;
   std::uint64_t editCount = 0;
   CoordFrame msys;

@@ -18,5 +18,5 @@ struct ClsZLevel {
 // Moves on to the next level, from a new ClsZLevel to the first; false when there is none.
 bool cls_NextZLevel(const std::optional<ClsRotaryLine> &fourthAxis, const ClsToolpath &toolpath, ClsZLevel &level);
 
-// Of the levels that have a value, in order.
+// The values of the levels that have one, in order.
 ElemArray<double> cls_CollectZLevelValues(const std::optional<ClsRotaryLine> &fourthAxis, const ClsToolpath &toolpath);

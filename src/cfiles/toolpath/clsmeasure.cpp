@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of a statement that was put in by hand: "MMPM,500".
+// Reads the feed of a statement that was put in by hand, such as "MMPM,500".
 ClsFeedrate FeedrateIn(std::string_view text) {
   ClsFeedrate feedrate;
   while (!text.empty()) {

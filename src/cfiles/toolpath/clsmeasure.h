@@ -15,10 +15,10 @@ struct ClsTimeFeeds {
 // that of the way to it.
 Status cls_EstimateMachiningTime(bool metric, const ClsTimeFeeds &feeds, const ClsToolpath &toolpath, double &minutes);
 
-// Of the positions and arcs, in world coordinates; empty when there are none.
+// The box of all positions and arcs, in world coordinates; empty when there are none.
 Status cls_GetBoundingBox(const ClsToolpath &toolpath, BoundingBox &box);
 
-// Of its positions, in its own frame; -DBL_MAX when there are none.
+// The height of the highest position, in the toolpath's own frame; -DBL_MAX when there is none.
 double cls_HighestZ(const ClsToolpath &toolpath);
 
 enum class ClsAxisMode { Vertical = 301, Tilted = 302 };

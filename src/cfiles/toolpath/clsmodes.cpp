@@ -18,7 +18,7 @@ bool SetsSpeed(const ClsRecord &record) {
 
 ClsKind SortOfSpeed(const ClsRecord &record) { return record.kind == ClsKind::Rapid ? ClsKind::Feedrate : record.kind; }
 
-// It goes last; the one of its sort, or an empty place, makes room.
+// Puts the record last among the speeds. An earlier one of its sort, or else an empty place, makes room.
 void NoteSpeed(const ClsRecord &record, Records &speeds) {
   auto old =
       std::ranges::find_if(speeds, [&](const ClsRecord *r) { return r && SortOfSpeed(*r) == SortOfSpeed(record); });

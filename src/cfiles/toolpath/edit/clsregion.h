@@ -10,7 +10,7 @@
 Status cls_SelectRecordsInRegion(const CoordFrame &viewFrame, const Trace &region, const ClsToolpath &toolpath,
                                  ClsPickRing &ring, int &firstIndex);
 
-// By the parameter on side B: -1, 0 or 1, for array_Sort.
+// Compares two crossings by their parameter on side B: -1, 0 or 1, for array_Sort.
 int cls_CompareCrossingParam(const TraceIntersection &a, const TraceIntersection &b);
 
 // Appends a trace for each piece, in world coordinates. Arcs stay arcs unless they wind upwards or downwards.

@@ -74,7 +74,7 @@ class Reverser {
   }
 
  private:
-  // Also copies what stands in front of the first position.
+  // Collects the stops and what stands between them. What stands in front of the first position is copied at once.
   void ReadStops() {
     const ClsRecord *last = cls_LastPositionRecord(old);
     stops.reserve(cls_CountMoves(old));
@@ -135,8 +135,9 @@ class Reverser {
     if (IsLiftBetweenHoles(i)) position.position() = InXY(from.position->position()) + kAxisZ * position.position().z;
   }
 
-  // Of a way whose own speed would be wrong backwards, else null. What rose at rapid would fall into uncut stock, and a
-  // retract straight up to a crossing was no lead: both come down as plunges. A plunge from a crossing goes back to it.
+  // The speed of the way back to stop `i` where the old speed would be wrong, else null. A way that rose at rapid would
+  // fall into uncut stock, and a retract straight up to a crossing was no lead: both come down as plunges. A plunge
+  // from a crossing goes back to it at rapid.
   const ClsRecord *OtherSpeedTo(std::size_t i) const {
     const Stop &from = stops[i + 1], &to = stops[i];
     const ClsRecord *speed = from.modes.speeds.back();
@@ -166,7 +167,7 @@ class Reverser {
            DistanceXY(stops[i - 1].position->position(), stops[i].position->position()) <= kPointTolerance;
   }
 
-  // Of the plain records after a stop, those that shape the move from it, or the others, which act at it.
+  // Appends the plain records after a stop: those that shape the move from it, or the others, which act at the stop.
   void AppendPlain(std::size_t stop, bool shaping) {
     const std::size_t end = stop + 1 < stops.size() ? stops[stop + 1].firstPlain : plain.size();
     for (std::size_t i = stops[stop].firstPlain; i < end; ++i) {

@@ -20,7 +20,7 @@ void cls_Mirror(ClsToolpath &toolpath, MirrorPlane plane, Vec3 point);
 // become points, within the general tolerance.
 Status cls_Scale(ClsToolpath &toolpath, Vec3 factors);
 
-// Its position, or its circle, or the lengths of a helix or spiral.
+// Scales the record's position or circle, or the lengths of a helix or spiral.
 void cls_ScaleRecord(double factor, ClsRecord &record);
 
 // Between the tool's tip and the centre of its corner radius.

@@ -1,20 +1,23 @@
 // Reads APT CL text, our own or another system's, into a new toolpath with the id 0 and no header records.
 //
-// TOOL, TLDATA/MILL and MSYS lines fill the header. RAPID, FEDRAT, DWELL, PAINT/COLOR, GOTO, GOTO5AX, CIRCLE, HPARMS,
-// SPARMS, HELIX, SPIRAL and ROTATE lines become records of their kinds; an empty field repeats the last value, and a
-// line that lacks a field is dropped. A helix or spiral also gets its moves (clswinding.h). Every other line WORD/text,
-// CYCLE and ROTABL too, becomes a keyword record. A line that ends with a single "$" goes on in the next one, and "$$"
-// begins a comment. A remark names the stops that are left out (STOP, OPSTOP).
+// What becomes of the lines:
+// - TOOL, TLDATA/MILL and MSYS fill the header.
+// - RAPID, FEDRAT, DWELL, PAINT/COLOR, GOTO, GOTO5AX, CIRCLE, HPARMS, SPARMS, HELIX, SPIRAL and ROTATE become records
+//   of their kinds. An empty field repeats the last value, and a line that lacks a field is dropped. A helix or spiral
+//   also gets its moves (clswinding.h).
+// - Every other line WORD/text, CYCLE and ROTABL too, becomes a keyword record.
+// - Stops (STOP, OPSTOP) are left out, and a remark names them.
+// - A line that ends with a single "$" goes on in the next one, and "$$" begins a comment.
 //
-// Behind the first FEDRAT a colour changes no feed (cls_PaintToFeedrates); before that it stands for one of the
-// operation's.
+// Colours: before the first FEDRAT a colour stands for a feed of the operation's. Behind it a colour changes no feed
+// (cls_PaintToFeedrates).
 //
-// Unsupported for another system's way of moving the tool (GODLTA, GOFWD, TLON and their like): the moves behind it
-// would start from the wrong place. A remark and the log name its line.
+// Other systems' ways of moving the tool (GODLTA, GOFWD, TLON and their like) are Unsupported: the moves behind them
+// would start from the wrong place. A remark and the log name the line.
 //
-// A line is faulty when it is a move, an arc or a feed, and was dropped or has a field that is not wholly a number;
-// such a field counts as the number with which it begins, or as 0. So is a HELIX or SPIRAL without its circle, behind
-// which the tool goes straight. The log names each, and the user should be warned.
+// Faulty lines: the log names each, and the user should be warned. A move, an arc or a feed is faulty when it was
+// dropped, or when a field is not wholly a number. Such a field counts as the number with which it begins, or as 0. A
+// HELIX or SPIRAL without its circle is faulty too: behind it the tool goes straight.
 #pragma once
 
 #include <optional>

@@ -30,7 +30,7 @@ double ScaleFrom(int unitCode, bool metric) {
   return !metric && unitCode == kMillimetreCode ? 1 / kMillimetresPerInch : 1;
 }
 
-// Of the number at this place, of which `word` stands in front.
+// Whether the number at this place of a statement is a length. `word` stands in front of the number.
 bool IsLength(std::string_view keyword, std::string_view word, int place) {
   constexpr std::string_view kOtherCycleWords[] = {"MMPM", "DWELL", "ORIENT", "CSINK"};
   constexpr int kCutterAngles[] = {4, 5};

@@ -4,7 +4,7 @@
 
 #include "cfiles/toolpath/cls.h"
 
-// By MODE/UNIT,1 or 4. "MODE/MILL" names none.
+// Whether the text names its unit, by MODE/UNIT,1 or 4. "MODE/MILL" names none.
 bool cls_NamesUnit(const ClsToolpath &text);
 
 // What makes a length of the text one in the part's unit. 1 when the text names that unit, or none.
