@@ -72,13 +72,13 @@ struct VorDiagram {
 
   Vec3 Position(const GridPoint &point) const { return {origin.x + point.x * step, origin.y + point.y * step, 0}; }
   GridPoint OnGrid(const Vec3 &point) const;
-  // Of a site that is a point.
+  // The place of a site that is a point.
   GridPoint PointOf(const VorSite &site) const {
     return site.part == VorSite::Part::End ? segments[site.segment].end : segments[site.segment].start;
   }
   // The point of a site that is nearest to one of its cell.
   Vec3 FootOn(const VorSite &site, const Vec3 &point) const;
-  // Of the chords.
+  // Whether the point lies nearer than the distance to a chord of the curves.
   bool HasCurveWithin(double distance, const Vec3 &point) const;
   // False for the edge between a segment and its own end.
   bool IsPrimary(int halfEdge) const;

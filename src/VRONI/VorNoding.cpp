@@ -31,7 +31,8 @@ BoundingBox BoxOf(const VorSegment &s) {
   return cv_BoxOfTwoPoints({double(s.start.x), double(s.start.y), 0}, {double(s.end.x), double(s.end.y), 0});
 }
 
-// Of several segments between the same two points a wall stays, and of walls the earliest. The order is kept.
+// Keeps one of several segments between the same two points: a wall rather than an open side, and of walls the
+// earliest. The order stays.
 void DropRepeats(const std::vector<VorElement> &elements, std::vector<VorSegment> &segments) {
   struct Key {
     GridPoint low, high;

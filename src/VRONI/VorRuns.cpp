@@ -16,7 +16,7 @@ VorSide SideOfSign(double value) { return value > 0 ? VorSide::Left : VorSide::R
 // From a to b about the origin, counter-clockwise: -pi..pi.
 double AngleBetween(const Vec3 &a, const Vec3 &b) { return std::atan2(CrossXY(a, b), DotXY(a, b)); }
 
-// Of one piece, in the sense `turn` (1 or -1): up to half a turn, or a little below 0.
+// The angle through which one piece runs, in the sense `turn` (1 or -1): up to half a turn, or a little below 0.
 double PieceSweep(const Vec3 &centre, const Vec3 &from, const Vec3 &to, double turn) {
   const double sweep = turn * AngleBetween(from - centre, to - centre);
   return sweep < -kPi / 2 ? sweep + kTwoPi : sweep;
@@ -42,7 +42,7 @@ class Sources {
  public:
   explicit Sources(const VorDiagram &of) : diagram(of), elements(of.elements) {}
 
-  // None for the trace of a kink between two lines.
+  // The source of a piece; none for the trace of a kink between two lines.
   std::optional<Source> Of(const VorPiece &piece, const Vec3 &end) const {
     const VorSegment &segment = diagram.segments[piece.site.segment];
     const Vec3 from = diagram.Position(segment.start);
@@ -91,7 +91,7 @@ class Sources {
                          (element.closedTrace && chord(number) < std::min(chord(element.before), chord(element.after)));
     return isShort && TurnsBack({element.before, number}) && TurnsBack({number, element.after});
   }
-  // Of an outline: all round it the loop stays on one side.
+  // Whether an outline turns right back at the corner. All round such a tip the loop stays on one side.
   bool IsTip(const Corner &corner) const {
     return !corner.IsOpenEnd() && elements[corner.in].closedTrace && TurnsBack(corner);
   }

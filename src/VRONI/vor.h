@@ -18,9 +18,9 @@
 
 struct VorDiagram;
 
-// Of two sets of curves. Arcs are taken as chords within an eighth of the tolerance; `reach` is the largest distance
-// that will be asked for. The diagram belongs to the module, which gives it again for the same curves, and is good
-// until the fourth call after this one. BadArgument unless the tolerance is above 0 and all is finite; Aborted.
+// The diagram of two sets of curves. Arcs are taken as chords within an eighth of the tolerance; `reach` is the largest
+// distance that will be asked for. The diagram belongs to the module, which gives it again for the same curves, and is
+// good until the fourth call after this one. BadArgument unless the tolerance is above 0 and all is finite; Aborted.
 Status vor_GetDiagram(double tolerance, double reach, std::span<const Trace *const> first,
                       std::span<const Trace *const> second, const VorDiagram *&diagram);
 // A kept diagram stays good until it is let go.
@@ -37,7 +37,7 @@ struct VorSite {
   bool IsPoint() const { return part != Part::Whole; }
 };
 
-// It ends where the next one starts: a line beside a segment, a clockwise arc about an end.
+// A piece of a loop: a line beside a segment, or a clockwise arc about an end. It ends where the next piece starts.
 struct VorPiece {
   VorSite site;
   Vec3 start;  // z is 0
@@ -64,15 +64,12 @@ inline VorPlace vor_ClassifyLoop(const VorDiagram &diagram, const VorLoop &loop)
   return vor_ClassifyPoint(diagram, loop.pieces.front().start);
 }
 
-// Of the curves, looking along them.
+// The side of the curves, looking along them.
 enum class VorSide { Right = -1, Both = 0, Left = 1 };
 
-// Appends a loop as true lines and arcs at the height z: one arc for an arc, one arc or one point for a corner. For one
-// side it is the parts of the loop there, without the caps round open ends. The distance may be that of the loop, or 0
-// for a loop that was found close to the curves.
-//
-// The points take the class of the curves beside them, so that an element is an open side exactly when both its ends
-// have kPointClass2; all others are walls, with kPointClass1.
+// Appends a loop as true lines and arcs at the height z: one arc for an arc, one arc or one point for a corner. For
+// Left or Right, only the parts of the loop on that side of the curves are appended, without the caps round open ends.
+// The distance may be that of the loop, or 0 for a loop that was found close to the curves.
 void vor_LoopToTraces(const VorDiagram &diagram, const VorLoop &loop, double distance, VorSide side, double z,
                       TraceList &list);
 
