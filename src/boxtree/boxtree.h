@@ -15,7 +15,7 @@
 #include "cfiles/base/containers/darray.h"
 #include "cfiles/mesh/geom.h"
 
-// Its place among a model's items is the index by which a contact names it.
+// A triangle of a model. Its place among the model's items is the index by which a contact names it.
 struct CollisionTriItem {
   Mesh *mesh = nullptr;
   MeshTriangle *triangle = nullptr;
@@ -40,15 +40,15 @@ struct CollisionModel {
   std::vector<CollisionTriItem> items;  // mesh by mesh, in their order there
   std::vector<int> leafItems;           // the index of each leaf's item, in the order of the tree
 
-  // One solid box, without triangles.
+  // Whether the model is one solid box, without triangles.
   bool IsBoxModel() const { return items.empty(); }
   MeshTriangle &TriangleOf(const CollisionBox &leaf) const { return *items[leafItems[leaf.firstLeaf]].triangle; }
 };
 
 // Making models.
 
-// Of the live triangles. A model that `model` holds is freed first, so after a failure there is none: EmptyModel
-// without a live triangle, Aborted when the user cancels.
+// Makes a model of the live triangles. A model that `model` holds is freed first, so after a failure there is none:
+// EmptyModel without a live triangle, Aborted when the user cancels.
 Status boxtree_BuildGeomModel(Geom &geom, Owned<CollisionModel> &model);
 
 // The axes are of unit length and perpendicular; the third is their cross product. `size` is from face to face.

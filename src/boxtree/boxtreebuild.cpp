@@ -20,7 +20,7 @@ struct Piece {
 };
 using Pieces = std::span<Piece>;
 
-// Of a surface, about a point on it: about a far origin, rounding would drown the shape of a small one.
+// The moments of a surface about a point on it: about a far origin, rounding would drown the shape of a small surface.
 class SurfaceMoments {
  public:
   explicit SurfaceMoments(Pieces pieces) : origin(pieces.front().corners[0]) {
@@ -113,7 +113,7 @@ std::vector<CollisionTriItem> LiveTrianglesOf(Geom &geom) {
   return items;
 }
 
-// One without area weighs as much as the smallest other, so that every box has a centre.
+// A triangle without area weighs as much as the smallest other, so that every box has a centre.
 std::vector<Piece> PiecesOf(const std::vector<CollisionTriItem> &items) {
   std::vector<Piece> pieces;
   pieces.reserve(items.size());
