@@ -129,7 +129,8 @@ Status CompoundFile::ListFolders(const std::vector<Record> &records) {
   return Status::Ok;
 }
 
-// Its members form a tree of records, sorted in a way that not every writer gets right.
+// Lists the members of a folder. They form a tree of records, which not every writer sorts right, so they are sorted
+// anew.
 Status CompoundFile::ListFolder(const std::vector<Record> &records, std::uint32_t top, const std::string &folder,
                                 std::vector<bool> &listed) {
   std::multimap<std::pair<int, std::string>, StreamEntry> members;

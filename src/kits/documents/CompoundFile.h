@@ -15,7 +15,7 @@ class CompoundFile : public StreamFile {
   // ReadFailed when it is damaged: a chain that leads nowhere or into a ring, a size that lies.
   Status Open(std::string bytes);
 
-  // Of the root, as its 16 bytes stand in the file.
+  // The class of the root, as its 16 bytes stand in the file.
   const std::string &ClassId() const { return classId; }
   Status Read(const StreamEntry &entry, std::string &data) const override;
 

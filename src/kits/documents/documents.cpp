@@ -62,7 +62,7 @@ bool TakeNumber(std::string_view &bytes, std::uint32_t &number) {
   return true;
 }
 
-// Of a text in 16-bit units behind its length, which takes one byte, or 255 and two more.
+// How many bytes a text in 16-bit units takes, with the length in front of it: one byte, or 255 and two more.
 std::size_t WideTextBytes(std::string_view bytes) {
   const auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : 0; };
   return byte(0) < 255 ? 1 + 2 * byte(0) : 3 + 2 * (byte(1) | byte(2) << 8);
@@ -180,7 +180,7 @@ Status SldprtDocument::Read(const std::string &path, std::string &data) const {
   return status;
 }
 
-// Of the bodies of old documents it is the last one, unless a configuration is marked.
+// Finds the body. An old document may have several; then the last one counts, unless a configuration is marked.
 const StreamEntry *SldprtDocument::FindBody() const {
   const StreamEntry *found = nullptr;
   for (const StreamEntry &entry : file->Entries()) {

@@ -47,7 +47,8 @@ double ShareAtHue(int step, int peak) {
   return std::clamp(2 - distance / 4.0, 0.0, 1.0);
 }
 
-// Of a text's width before the point at which it is aligned, and of its height below that.
+// Which share of a text's width lies before the point at which it is aligned, and which share of its height below that
+// point.
 struct Shares {
   double before = 0, below = 0;
 };

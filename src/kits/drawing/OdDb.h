@@ -42,13 +42,13 @@ struct OdDbArc {
   double startAngle = 0, endAngle = 0;
 };
 
-// Its normal only tells the way round.
+// The normal of an ellipse only tells which way round it runs.
 struct OdDbEllipse {
   Vec3 centre, majorAxis, normal = kAxisZ;
   double ratio = 1, startParameter = 0, endParameter = 0;
 };
 
-// By its control points, or else by its fit points. A helix is one too.
+// A spline, by its control points or else by its fit points. Helices come as splines too.
 struct OdDbSpline {
   enum class Spacing { Chords = 0, RootsOfChords = 1, Even = 2 };
 
@@ -127,7 +127,7 @@ struct OdDbMText {
   int attachment = 1, drawingDirection = 1;
 };
 
-// One that is seen; invisible ones are left out.
+// An entity that is seen; invisible ones are left out.
 struct OdDbEntity {
   // The first is any other class: a hatch, a dimension, a solid.
   using Shape = std::variant<std::monostate, OdDbLine, OdDbPoint, OdDbCircle, OdDbArc, OdDbEllipse, OdDbSpline,
@@ -149,7 +149,7 @@ struct OdDbBlockTableRecord {
   std::deque<OdDbEntity> entities;
 };
 
-// That of a drawing in neither millimetres nor inches.
+// The unit of a drawing in neither millimetres nor inches.
 struct OdUnit {
   std::string_view name;  // in English; empty for all others
   double scale = 1;       // to millimetres or inches

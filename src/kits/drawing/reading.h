@@ -13,8 +13,8 @@ inline void RequireSound(bool condition) {
 }
 void PollForCancel();
 
-// By $MEASUREMENT, none when it is missing, and $INSUNITS, 0 when that names none. Of inches and millimetres the latter
-// hold, whichever names them; any other unit holds alone.
+// Sets the drawing's unit by $MEASUREMENT, none when it is missing, and $INSUNITS, 0 when that names none. If one of
+// them names millimetres and the other inches, millimetres hold. Any other unit of $INSUNITS holds alone.
 void TakeUnits(std::optional<bool> measurement, int insertionUnits, OdDbDatabase &drawing);
 
 // Moves a text to the point at which it is aligned. Before, its position is where its base line begins in the fonts of

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Of processor time without a word from the program. A sound file takes less than a second for each megabyte.
+// How much processor time the program may take without a word. A sound file takes less than a second for each megabyte.
 constexpr double kPatienceSeconds = 10, kPatienceSecondsPerByte = 30e-6;
 
 Status ReadMessage(ChildProcess &translator, HwMessage &kind, std::string &bytes) {

@@ -29,12 +29,12 @@
 
 namespace {
 
-// Of the part's size: how far apart edges may lie that are one, and chords from their arc.
+// How far apart edges may lie that are one, and how far chords from their arc, as shares of the part's size.
 constexpr double kSewing = 1e-4, kChord = 1e-3;
 constexpr double kAngle = 0.5;  // between chords
 
-// Of an open solid, in parts of its surface: the sum of its normals, each as long as its triangle is large, and what
-// looks inwards in the file. Where more does, it is a pocket.
+// An open body is a solid up to these shares of its surface. kMostOpen: the sum of its normals, each as long as its
+// triangle is large. kMostInwards: what looks inwards in the file. Where more does, the body is a pocket.
 constexpr double kMostOpen = 0.1, kMostInwards = 2.0 / 3;
 
 constexpr int kProcessorSeconds = 60;
@@ -187,7 +187,7 @@ class Sides {
     return normal;
   }
 
-  // They coincide by their centre and length.
+  // Gives edges that coincide the same number. Edges coincide when their centres and lengths agree.
   void FindEdges() {
     std::vector<Edge> edges = Edges();
     std::ranges::sort(edges, {}, [](const Edge &edge) { return edge.centre.X(); });
@@ -205,7 +205,7 @@ class Sides {
     }
   }
 
-  // Of faces that hang together by their edges. Solids that touch may be one group.
+  // The groups of faces that hang together by their edges. Solids that touch may be one group.
   std::vector<Run> Groups() const {
     std::vector<int> leaders(faces.size());
     std::iota(leaders.begin(), leaders.end(), 0);
@@ -299,7 +299,7 @@ class Sides {
     Measure(body);
   }
 
-  // As main.cpp sends it.
+  // Whether the face looks along its surface's normal in the form in which main.cpp sends it.
   static bool FacesAlongNormal(const TopoDS_Shape &face) {
     const bool mirrored = face.Location().Transformation().VectorialPart().Determinant() < 0;
     return (face.Orientation() == TopAbs_REVERSED) == mirrored;

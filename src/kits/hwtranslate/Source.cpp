@@ -241,7 +241,7 @@ bool IsStepSurface(const Entity &entity) {
           !entity->IsKind(STANDARD_TYPE(StepShape_GeometricCurveSet)));
 }
 
-// By what the file says. Where a solid isn't closed, OpenCASCADE makes a mere surface of it.
+// Goes by what the file says: where a solid isn't closed, OpenCASCADE makes a mere surface of it.
 bool HoldsOnlySolids(const Interface_InterfaceModel &model) {
   for (int i = 1; i <= model.NbEntities(); ++i) {
     if (IsStepSurface(model.Value(i))) return false;
@@ -317,7 +317,7 @@ class IgesParts {
     });
   }
 
-  // Also what is only part of them.
+  // The given entities and all that they consist of.
   std::set<const Standard_Transient *> AllOf(const TColStd_HSequenceOfTransient &parts) const {
     std::set<const Standard_Transient *> found;
     std::vector<Entity> open(parts.begin(), parts.end());
@@ -374,7 +374,7 @@ bool LosesItsPlace(const Handle(IGESData_IGESEntity) & entity) {
 
 }  // namespace
 
-// It is read as a stream from nowhere, so that the other files which an assembly names are not found: each is lost.
+// Reads the file as a stream from nowhere, so that the other files which an assembly names are not found: each is lost.
 Source ReadStep(const std::string &path) {
   STEPCAFControl_Reader reader;
   reader.SetNameMode(false);

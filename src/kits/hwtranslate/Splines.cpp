@@ -132,7 +132,8 @@ std::vector<Pieces> LoopsOf(const TopoDS_Face &face) {
   return loops;
 }
 
-// By the control polygons, and so that the halves of a figure eight do not cancel.
+// Whether the loops enclose an area, by their control polygons. The moments count too, so that the halves of a figure
+// eight do not cancel.
 bool HasArea(const std::vector<Pieces> &loops, const Range &range) {
   const double width = range.u1 - range.u0, height = range.v1 - range.v0;
   if (width <= kNoWidth || height <= kNoWidth) return false;

@@ -35,6 +35,6 @@ SplineCurve SplineOfEdge(const TopoDS_Edge &edge);
 // The surface keeps its parameters, so that the file's trim curves stay good. None for a face that has no width.
 std::optional<SplineFace> SplineOfFace(const TopoDS_Face &face);
 
-// So that it faces, or runs, the other way.
+// Makes the face look, or the curve run, the other way.
 void TurnOver(SplineFace &face);
 void Reverse(SplineCurve &curve);

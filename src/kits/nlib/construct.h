@@ -16,13 +16,14 @@ Status N_igs128(NlibKnots u, NlibKnots v, std::span<const Vec3> positions, std::
 
 // The polyline through at least two points, at equal steps of the parameter.
 Status N_igs106(std::span<const Vec3> points, NlibCurve &curve);
-// One that stays at a point.
+// A curve that stays at a point.
 Status N_curpoi(const Vec3 &point, NlibCurve &curve);
 // Through the points: the polyline for degree 1, else the cubic spline whose parameter follows the chords. It leaves
 // and arrives in the two directions; at an end whose direction is zero it does not bend.
 Status N_fitgcd(std::span<const Vec3> points, int degree, const Vec3 &startDirection, const Vec3 &endDirection,
                 NlibCurve &curve);
-// That cubic, its parameter growing by each chord's length to this power. The tangents are its derivatives.
+// The same cubic spline, but its parameter grows by each chord's length to this power, and the tangents are its
+// derivatives.
 Status nlib_CubicThrough(std::span<const Vec3> points, double power, const Vec3 &startTangent, const Vec3 &endTangent,
                          NlibCurve &curve);
 

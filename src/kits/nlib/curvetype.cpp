@@ -6,7 +6,7 @@
 
 namespace {
 
-// So that a small oval is not taken for a circle.
+// How far a curve may lie off its circle, as a share of the radius: a small oval must not be taken for a circle.
 constexpr double kLargestShareOfRadius = 1e-3;
 
 // Through three points, starting at the first.

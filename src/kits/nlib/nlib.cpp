@@ -37,7 +37,7 @@ void FindBasis(const NlibKnots &knots, double t, Basis &basis) {
   }
 }
 
-// Of the points that lie `stride` apart, from `point` on.
+// Blends points that lie `stride` apart, from `point` on.
 NlibPoint Blend(const Basis &basis, int degree, const NlibPoint *point, int stride = 1) {
   NlibPoint sum{{}, 0};
   for (int i = 0; i <= degree; ++i) {

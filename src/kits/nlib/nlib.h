@@ -22,7 +22,7 @@ struct NlibPoint {
 constexpr NlibPoint NlibPointAt(const Vec3 &position, double weight = 1) { return {position * weight, weight}; }
 constexpr Vec3 A_extpoc(const NlibPoint &point) { return point.weighted / point.weight; }
 
-// They need not be clamped: those outside Low..High only shape the ends.
+// Knots need not be clamped: those outside Low..High only shape the ends.
 struct NlibKnots {
   int degree = 0;
   std::vector<double> values;
@@ -43,7 +43,7 @@ struct NlibCurve {
 inline constexpr int kAlongU = 0, kAlongV = 1;
 inline constexpr int kSurfaceDirections[] = {kAlongU, kAlongV};
 
-// It faces the side from which v lies counter-clockwise of u.
+// A surface faces the side from which v lies counter-clockwise of u.
 struct NlibSurface {
   NlibKnots u, v;
   std::vector<NlibPoint> net;  // the row of each u after the other
@@ -67,7 +67,7 @@ inline int U_surdeg(const NlibSurface &surface, int direction) { return U_surknt
 // The parameter rectangle.
 BoundingBox U_surpar(const NlibSurface &surface);
 
-// Of the control points, which enclose the shape.
+// The box of the control points, which enclose the shape.
 BoundingBox N_curbox(const NlibCurve &curve);
 BoundingBox N_surbox(const NlibSurface &surface);
 

@@ -10,7 +10,7 @@ constexpr double kBulgeShare = 0.1;
 // Each of the three kinds of sag may take half the tolerance, but together they stay near it.
 constexpr double kShareOfOneSag = 0.5, kShareOfAllSags = 1.2;
 
-// Of `count` points that lie `stride` apart, from the segment between the first and the last.
+// How far the farthest of `count` points, which lie `stride` apart, is from the segment between the first and the last.
 double SagOfLine(const Vec3 *points, int count, std::size_t stride) {
   const Vec3 start = points[0], chord = points[(count - 1) * stride] - start;
   const double squaredLength = Dot(chord, chord), inverse = squaredLength > DBL_MIN ? 1 / squaredLength : 0;

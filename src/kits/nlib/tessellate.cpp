@@ -12,7 +12,7 @@ namespace {
 constexpr std::size_t kMaxPieces = 1'000'000;
 constexpr int kLeastDivisions = 4;
 
-// It works in the unit square, which stands for the parameter range.
+// Cuts the surface into triangles in the unit square, which stands for the parameter range.
 class Tessellator {
  public:
   Tessellator(const NlibSurface &shape, double allowed, double mergeShare)

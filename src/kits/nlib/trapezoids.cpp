@@ -54,7 +54,7 @@ Status FindStops(const Lines &lines, double merge, std::vector<double> &stops) {
 
 double StopOf(double x, const std::vector<double> &stops) { return std::ranges::upper_bound(stops, x)[-1]; }
 
-// Of the lines that cross a strip, with `x` in its middle.
+// Sorts the lines that cross a strip, with `x` in its middle, and pairs neighbours that have the inside between them.
 LinePairs PairsAroundInside(const Lines &lines, double x, std::vector<int> &crossing) {
   std::ranges::sort(crossing, {}, [&](int line) { return std::pair(lines[line].YAt(x), line); });
   LinePairs pairs;

@@ -75,7 +75,7 @@ class Chunk {
   }
   int Byte() { return Read<std::uint8_t>(); }
   int Int() { return Read<std::int32_t>(); }
-  // Of things that take at least so many bytes each.
+  // A count of things that take at least so many bytes each.
   int Count(int bytesEach);
   double Real();  // finite
   Vec3 Point();

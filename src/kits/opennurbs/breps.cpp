@@ -26,7 +26,7 @@ struct Face {
   bool reversed = false;
 };
 
-// As the file has it; no index is checked yet.
+// A brep as the file has it; no index is checked yet.
 struct Topology {
   std::vector<StoredCurve> curves;
   std::vector<std::optional<NlibSurface>> surfaces;
@@ -144,7 +144,7 @@ class FaceMaker {
  public:
   FaceMaker(const Topology &stored, ON_BinaryArchive &file) : topology(stored), archive(file) {}
 
-  // None when a piece of it is missing or unsound.
+  // The face, or none when a piece of it is missing or unsound.
   std::optional<ON_BrepFace> Make(const Face &face) {
     const auto *surface = ON_EntryAt(topology.surfaces, face.surface);
     if (!surface || !*surface) return std::nullopt;

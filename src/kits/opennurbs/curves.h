@@ -16,7 +16,7 @@ struct ArcSegment {
   bool IsSound() const;
 };
 
-// Its segments follow each other, in space and in their ranges. It is empty when it can't be used.
+// A curve of segments that follow each other, in space and in their ranges. It is empty when it can't be used.
 using StoredCurve = std::vector<std::variant<NlibCurve, ArcSegment>>;
 
 // Empty for what is no curve of a known class.

@@ -27,7 +27,7 @@ struct ON_Curve {
   std::vector<NlibCurve> segments;
 };
 
-// It looks along Su x Sv.
+// A face, which looks along Su x Sv.
 struct ON_BrepFace {
   NlibSurface surface;
   // In the parameter plane, the outer one first. A face without any is its whole surface.

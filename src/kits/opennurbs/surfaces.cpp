@@ -105,7 +105,7 @@ bool IsClosed(const ON_Curve &curve) {
   return Distance(nlib_PointAt(first, first.knots.Low()), nlib_PointAt(last, last.knots.High())) <= 1e-6 * size;
 }
 
-// Its parameters are the coordinates of the profiles, so that these are its trims.
+// The plane of a cap. Its parameters are the coordinates of the profiles, so that the profiles are its trims.
 Surface CapSurface(const Affine &end, const ON_Curve &outline, ON_BinaryArchive &archive) {
   BoundingBox box;
   for (const NlibCurve &segment : outline.segments) {

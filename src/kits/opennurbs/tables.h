@@ -6,7 +6,7 @@
 #include "kits/opennurbs/classes.h"
 #include "kits/opennurbs/opennurbs.h"
 
-// Of another class they are the default ones.
+// An object of another class gives the default layer or material.
 ON_Layer ReadLayer(StoredObject object);
 ON_Material ReadMaterial(StoredObject object);
 

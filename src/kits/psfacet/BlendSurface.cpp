@@ -94,7 +94,7 @@ class BlendSurface : public Surface {
     throw Unbuildable("a blend is too wild");
   }
 
-  // One more at the far end, unless it goes all round.
+  // The surface through so many arcs, and one more at the far end, unless it goes all round.
   Handle(Geom_Surface) SurfaceThrough(const Stretch &stretch, int arcs) const {
     TColgp_Array2OfPnt grid(1, arcs + !stretch.isWhole, 1, kPointsOfArc);
     for (int i = 0; i < grid.ColLength(); ++i) {

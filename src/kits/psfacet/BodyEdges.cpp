@@ -195,7 +195,7 @@ bool BodyEdges::IsChord(const TransmitNode &loop) {
   return sides.size() == 2 && sides[0].size() == 2 && std::ranges::equal(sides[0], std::views::reverse(sides[1]));
 }
 
-// Those of its edges, in its own direction.
+// The chains of a loop's edges, in the loop's own direction.
 std::vector<std::vector<int>> BodyEdges::ChainsOf(const TransmitNode &loop) {
   std::vector<std::vector<int>> all;
   for (const TransmitNode *fin : ChainFrom(loop.Link(XField::Fin), XField::Forward)) {

@@ -9,7 +9,7 @@
 
 class Columns {
  public:
-  // Of a plane that begins at `from`; one that repeats does so after the extent.
+  // For a plane that begins at `from`. If the plane repeats, it does so after the extent.
   Columns(double from, double extent, bool repeats, std::size_t sides)
       : start(from), isRing(repeats), columns(1 + static_cast<std::size_t>(std::sqrt(sides))) {
     width = std::max(extent / columns.size(), RealSmall());

@@ -9,11 +9,11 @@
 
 struct FaceTriangle {
   std::array<Corner, 3> corners;  // counterclockwise
-  // Of the side that starts at each corner: 3 times the triangle there, plus its side; -1 at the rim.
+  // What lies across the side that starts at each corner: 3 times the triangle there, plus its side; -1 at the rim.
   std::array<int, 3> neighbours;
 };
 
-// As few as can be, between the corners of the outline.
+// Cuts the outline into as few triangles as can be, between its corners.
 std::vector<FaceTriangle> CutIntoTriangles(const Outline &outline);
 
 // Well shaped, and within the tolerance of the surface.

@@ -37,7 +37,7 @@ std::vector<double> SpreadOver(const Adaptor3d_Curve &curve) {
   return parameters;
 }
 
-// Of the half that the cone's radius grows into, also for a point beyond the tip.
+// The foot on the half of the cone that its radius grows into, also for a point beyond the tip.
 gp_Pnt2d OnCone(const gp_Cone &cone, const gp_Pnt &point) {
   const gp_Vec off(cone.Location(), point);
   const double x = off.Dot(cone.XAxis().Direction()), y = off.Dot(cone.YAxis().Direction());
@@ -87,7 +87,7 @@ double Refine(const GeomAdaptor_Curve &curve, double t, const gp_Pnt &point) {
   return t;
 }
 
-// Of the surface, or of its offset.
+// The point of the surface, or of its offset.
 gp_Pnt PointAt(const GeomAdaptor_Surface &surface, const gp_Pnt2d &place, double offset) {
   if (offset == 0) return surface.Value(place.X(), place.Y());
   gp_Pnt at;
@@ -262,7 +262,8 @@ gp_Pnt2d SurfaceFoot::Search(const gp_Pnt &point, const gp_Pnt2d *near) const {
   const bool isFar = offset != 0 && search.DistanceAt(best) > kOnSurface;
   if (search.IsFoot(best) && !isFar) return best;
 
-  // It ended at a corner or a pole, from where the way on leads uphill first, or where an offset comes close to itself.
+  // The search ended at a corner or a pole, from where the way on leads uphill first, or where an offset comes close to
+  // itself.
   std::vector<std::size_t> others(samples.size());
   std::iota(others.begin(), others.end(), 0);
   const auto end = others.begin() + std::min(others.size(), kMostStarts);
@@ -274,7 +275,7 @@ gp_Pnt2d SurfaceFoot::Search(const gp_Pnt &point, const gp_Pnt2d *near) const {
   return best;
 }
 
-// By how much the sample, or the line or circle on which its profile takes it, misses the point.
+// How far the point lies from the sample, or from the line or circle on which the surface's profile takes the sample.
 double SurfaceFoot::DistanceOf(std::size_t sample, const gp_Pnt &point) const {
   switch (surface.GetType()) {
     case GeomAbs_SurfaceOfExtrusion: return gp_Vec(samples[sample], point).CrossMagnitude(surface.Direction());

@@ -26,7 +26,7 @@ class Surface {
   virtual ~Surface() = default;
   // The nearest point.
   virtual Foot FootOf(const gp_Pnt &point) const = 0;
-  // By the parameters of the data, whose lengths are metres.
+  // The place at these parameters of the data, whose lengths are metres.
   virtual Foot At(double u, double v) const = 0;
   // For a face whose edges pass through `rim`; it has none where the face is the whole surface.
   virtual Carrier Under(const std::vector<gp_Pnt> &rim) const = 0;
@@ -56,7 +56,8 @@ class Geometry {
   // The curve as it runs by itself, whatever its sense.
   Handle(Geom_Curve) CurveOf(const TransmitNode &node);
   const Surface &SurfaceOf(const TransmitNode &node);
-  // One whose feet are looked for from its offset, by so much along its natural normal.
+  // Makes a surface. With an offset, its feet are looked for from the surface that lies so far along its natural
+  // normal.
   std::unique_ptr<Surface> MakeSurface(const TransmitNode &node, double offset = 0);
 
  private:

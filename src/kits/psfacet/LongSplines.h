@@ -5,7 +5,7 @@
 #include <Geom_Surface.hxx>
 #include <gp_Pnt2d.hxx>
 
-// Of the parameters of a surface.
+// A range of a surface's parameters.
 struct ParameterBox {
   double u0, u1, v0, v1;
   explicit ParameterBox(const Geom_Surface &surface) { surface.Bounds(u0, u1, v0, v1); }

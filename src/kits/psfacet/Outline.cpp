@@ -73,12 +73,13 @@ void Raise(FaceLoop &loop, double by) {
   for (Corner &corner : loop.corners) corner.place += gp_XY(0, by);
 }
 
-// Joins loops to the root, in or above which they lie. Each is joined by its lowest corner to what lies below, so it
-// doesn't matter whether the plane repeats along x.
+// Joins loops to the root, in or above which they lie, by bridges. Each loop is joined by its lowest corner to what
+// lies below, so it doesn't matter whether the plane repeats along x.
 //
 // Where loops stand in line but for the last bit, as rows of windows in a tube do, a bridge straight down would slip
-// past a corner. There the plane leans meanwhile: x grows with y. From its lowest to its highest corner that is so
-// little that the shortest way between the ends of a side still leads along it, and not round the other way.
+// past a corner. For them the plane leans while the loops are joined: x grows with y. It leans so little between the
+// lowest and the highest corner that the shortest way between the ends of a side still leads along the side, and not
+// round the other way.
 class Bridges {
  public:
   // The root's first node is 0.

@@ -199,7 +199,7 @@ class PlainSurface : public Surface {
     return way;
   }
 
-  // Of each point; none if no foot lies beyond an end by more than the least length.
+  // The ways to all these points; none if no foot lies beyond an end by more than the least length.
   std::vector<Way> WaysTo(const std::vector<gp_Pnt> &points, double least) const {
     std::vector<Way> ways;
     for (const gp_Pnt &point : points) ways.push_back(WayFrom(foot.ParametersOf(point), point));

@@ -11,7 +11,7 @@
 
 inline constexpr double kMillimetresPerMetre = 1000;
 
-// Of one face or edge, and with it the whole body.
+// Thrown for a face or an edge that can't be built, and with it the whole body.
 struct Unbuildable : std::runtime_error {
   using runtime_error::runtime_error;
 };

@@ -1,22 +1,24 @@
-// A side has one number: 3 * triangle + corner. It runs from that corner to the next, anticlockwise, so Next and
+// Sides: a side has one number, 3 * triangle + corner. It runs from that corner to the next, anticlockwise, so Next and
 // Previous stay within the triangle. Across(side) is the same line as the neighbour's side, which runs the other way;
-// -1 at the rim. Link is the only place that writes it, always both ways. Corners that two triangles share are stored
-// in each, because where the plane repeats their places differ by a period.
+// -1 at the rim. Link is the only place that writes Across, always both ways. Corners that two triangles share are
+// stored in each, because where the plane repeats their places differ by a period.
 //
-// Three steps, over and over. Split cuts a side in its middle M, and Replace each of the two triangles along it:
+// Three steps are taken over and over.
 //
-//        C              C         The old triangle keeps its number and the first half, A M C. The new one, M B C, is
-//        at
-//       / \            /|\        the end of the list: its side 0 is the other half of the split side, 1 the outer side
-//      /   \    ->    / | \       that was the old one's next, 2 the cut.
+// Split cuts a side in its middle M, and Replace each of the two triangles along it:
+//
+//        C              C         The old triangle keeps its number and the first half, A M C. The new one, M B C,
+//       / \            /|\        is the end of the list: its side 0 is the other half of the split side, 1 the outer
+//      /   \    ->    / | \       side that was the old one's next, 2 the cut.
 //     A --- B        A--M--B
 //
-// SplitTriangle puts a corner into a triangle's middle, and makes three. FlipIfBetter turns the common side of two
-// triangles, A B, into C D. That is better when the angles at C and D, which face the side, come to more than a
-// straight one: the triangles then get rounder, and since that can't go on for ever, flipping ends. IsBetter takes the
-// sine of their sum, sin C cos D + cos C sin D, which is below 0 just then, from cross and dot products and without an
-// arc function. The angles are those that the surface's bend gives (FaceMap::MetricAt), so the triangles come out long
-// where the surface is straight and short across its bend.
+// SplitTriangle puts a corner into a triangle's middle, and makes three.
+//
+// FlipIfBetter turns the common side of two triangles, A B, into C D. That is better when the angles at C and D, which
+// face the side, come to more than a straight one: the triangles then get rounder, and since that can't go on for ever,
+// flipping ends. IsBetter takes the sine of the sum of these angles, sin C cos D + cos C sin D, which is below 0 just
+// then, from cross and dot products and without an arc function. The angles are those that the surface's bend gives
+// (FaceMap::MetricAt), so the triangles come out long where the surface is straight and short across its bend.
 #include <algorithm>
 #include <cmath>
 #include <functional>

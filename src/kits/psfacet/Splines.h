@@ -8,7 +8,7 @@
 
 #include "kits/psfacet/Read.h"
 
-// Of a B-curve. One of a surface's parameters has z = 0 and is read with a `scale` of 1.
+// Reads a B-curve. A curve of a surface's parameters has z = 0 and is read with a `scale` of 1.
 Handle(Geom_BSplineCurve) SplineOf(const TransmitNode &curve, double scale = kMillimetresPerMetre);
 Handle(Geom_BSplineSurface) SplineSurfaceOf(const TransmitNode &surface);
 

@@ -3,7 +3,7 @@
 
 #include "kits/psfacet/Geometry.h"
 
-// Of two surfaces, or of one and the line where a blend touches it.
+// The curve in which two surfaces cross, or the line where a blend touches a surface.
 Handle(Geom_Curve) MakeIntersection(const TransmitNode &node, Geometry &geometry);
 
 // A curve of a surface's parameters.

@@ -4,8 +4,8 @@
 #include "kits/psfacet/Foot.h"
 #include "kits/psfacet/Geometry.h"
 
-// Those that OpenCASCADE has itself: planes to tori, swept and spun surfaces, and B-surfaces. For the offset, see
-// Geometry::MakeSurface.
+// Makes the surfaces that OpenCASCADE has itself: planes to tori, swept and spun surfaces, and B-surfaces. For the
+// offset, see Geometry::MakeSurface.
 std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, double offset, Geometry &geometry);
 std::unique_ptr<Surface> MakeOffsetSurface(const TransmitNode &node, double offset, Geometry &geometry);
 // A fillet: the way of a ball along a curve.

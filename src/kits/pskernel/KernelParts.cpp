@@ -77,7 +77,7 @@ class PartsReader {
   int instances = 0;
 };
 
-// Those of the root that no assembly holds.
+// The parts of the root that no assembly holds.
 Nodes PartsReader::TopNodes() const {
   const TransmitNode &root = *graph.Root();
   if (root.Type() == XType::Partition) return ChainOf(root.Link(XField::FirstBody));

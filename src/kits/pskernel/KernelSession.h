@@ -17,7 +17,7 @@ struct KernelEntity {
   bool isPart = true;              // stands by itself: no partition, and not placed by an assembly
   std::vector<KernelTag> members;  // parts of a partition, placed bodies of an assembly
 
-  // Of a body.
+  // Only bodies have these.
   std::shared_ptr<const std::string> data;  // what it came from; the program that builds its faces needs the bytes
   int node = 0;
   int faceCount = 0;

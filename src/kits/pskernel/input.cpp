@@ -53,7 +53,7 @@ class FileStream : public Stream {
   int file = 0;
 };
 
-// Its reads give all that was asked for or nothing, and don't say how much is left.
+// Reads through the caller's callbacks, which give all that was asked for or nothing, and don't say how much is left.
 class ApplioStream : public Stream {
  public:
   ~ApplioStream() override {

@@ -33,7 +33,7 @@ enum PkCode : std::int32_t {
   kPkCancelled = 9,
 };
 
-// Of the last failure. It stays until the next receive, facetting or start begins.
+// The last failure. It stays until the next receive, facetting or start begins.
 struct PkError {
   std::int32_t code;   // 0 for none
   const char *reason;  // a sentence or two for the user, in English; "" for none. It lives until the next operation.
@@ -178,7 +178,7 @@ std::int32_t PK_SESSION_ask_precision(double *precision);
 
 // Failures.
 
-// It is called for each failure; the operation gives what it returns, unless that is 0.
+// The handler is called for each failure. The operation gives what the handler returns, unless that is 0.
 std::int32_t PK_ERROR_register_callbacks(std::int32_t (*handler)(const PkError *error));
 std::int32_t PK_ERROR_ask_last(PkError *error);
 // For a callback that is about to refuse and knows better why than the kernel: the reason of that failure.
@@ -200,7 +200,7 @@ std::int32_t PK_PART_receive_version(const char *key, std::int32_t form, std::in
 std::int32_t PK_PARTITION_receive(const char *key, const PkPartitionReceiveOptions *options, KernelTag *partition);
 // With those that its assemblies place.
 std::int32_t PK_PARTITION_ask_bodies(KernelTag partition, std::int32_t *count, KernelTag **bodies);
-// One body for each place where the assembly, or one within it, has it; each is in its place.
+// The bodies of an assembly, each in its place: one for every place where the assembly, or one within it, has the body.
 std::int32_t PK_ASSEMBLY_ask_parts(KernelTag assembly, std::int32_t *count, KernelTag **parts);
 
 // Facets.

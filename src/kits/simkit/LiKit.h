@@ -107,7 +107,7 @@ void LiSetEventCallback(void (*callback)(int event, const LiEvent &record));
 LiHandle LiPrimitiveCreateBoxSolid(const BoundingBox &box);
 // Below heights that run row by row from corner to corner of the box.
 LiHandle LiPrimitiveCreateSampledSolid(const BoundingBox &box, int columns, std::span<const float> heights);
-// Also the solid without material, into which an environment can be restored.
+// Begins a solid of triangles. It also serves as the solid without material into which an environment can be restored.
 LiHandle LiPrimitiveCreateTriangleSolid();
 void LiTriangleSolidAddFace(LiPrimitive &solid, const Vec3 &a, const Vec3 &b, const Vec3 &c);
 // Failed without a face, or with one that is not finite.
@@ -119,7 +119,7 @@ void LiSOSolidMakeConsistent(LiPrimitive &solid);
 // Makes a stock of a triangle solid, which then has no triangles any more. Failed when it has no volume.
 LiResult LiSOSolidStore(LiPrimitive &solid);
 
-// Of a stock; empty when nothing is left of it.
+// The box of a stock; empty when nothing is left of it.
 BoundingBox LiPrimitiveGetSolidBounds(LiPrimitive &solid);
 // A copy of a stock as it is now.
 LiHandle LiPrimitiveSolidExtract(LiPrimitive &solid);
@@ -143,9 +143,12 @@ LiHandle LiPrimitiveCreateTaperedTool(double length, double topRadius, const LiT
 LiHandle LiPrimitiveCreateTool(std::span<const LiProfilePoint> profile);
 LiHandle LiPrimitiveCreateToolHolder(std::span<const LiProfilePoint> profile);
 
-// One that clashes takes only what lies deeper in it than a tenth of a cell or twice the general tolerance, whichever
-// is more. When it takes anything, that is a kLiClashEvent with it and the stock. A holder takes nothing away: what it
-// would take gets its colour, and is an event when a move reaches it.
+// What a tool does to the stock.
+//
+// Clashes: the tool takes only what lies deeper in it than a tenth of a cell or twice the general tolerance, whichever
+// is more. When it takes anything, that is a kLiClashEvent with the tool and the stock.
+//
+// Holders take nothing away. What a holder would take gets the holder's colour, and is an event when a move reaches it.
 enum class LiInteraction { Cuts = 1, Clashes = 4 };
 void LiPrimitiveSetInteractType(LiPrimitive &tool, LiInteraction interaction);
 LiInteraction LiPrimitiveGetInteractType(const LiPrimitive &tool);

@@ -159,9 +159,9 @@ class TransmitNode {
   // An array has one more than one item.
   std::size_t Count(XField field) const;
   const TransmitNode *Link(XField field, std::size_t item = 0) const;
-  // Also of whole numbers. NaN when it isn't set.
+  // A number, also a whole one. NaN when it isn't set.
   double Number(XField field, std::size_t item = 0) const;
-  // Of all items; a vector has three.
+  // The numbers of all items; a vector has three.
   std::span<const double> Numbers(XField field) const;
   // NaN in each coordinate when it isn't set.
   Vec3 Vector(XField field, std::size_t item = 0) const;
@@ -188,7 +188,7 @@ class TransmitData {
 
   // ReadFailed for damaged data, Unsupported for a form that needs layouts we lack, each with its Problem.
   Status Decode(std::string_view bytes);
-  // Of the modeller that wrote them, from their first few thousand bytes. Fails as Decode does.
+  // The version of the modeller that wrote the data, from their first few thousand bytes. Fails as Decode does.
   Status DecodeVersion(std::string_view start, int &version);
   // A sentence or two for the user.
   const std::string &Problem() const { return problem; }

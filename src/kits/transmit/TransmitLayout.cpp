@@ -9,7 +9,7 @@ using enum XField;
 
 constexpr int kVariable = TransmitField::kVariable;
 
-// One field for each letter, which nobody needs.
+// Fields that nobody needs, one for each letter.
 Fields Passed(std::string_view codes) {
   Fields fields;
   for (const char code : codes) fields.push_back({code});
@@ -93,7 +93,8 @@ std::map<int, Fields> SplineLayouts() {
   };
 }
 
-// They are there to be passed over: attributes, lists, and geometry of other systems, which can't be evaluated.
+// The layouts of nodes that are only passed over: attributes, lists, and geometry of other systems, which can't be
+// evaluated.
 std::map<int, Fields> OtherLayouts() {
   const Fields foreign = Passed("dpppppc") + Passed("cpp") + List('p');
   std::map<int, Fields> layouts{

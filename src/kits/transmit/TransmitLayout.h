@@ -25,7 +25,7 @@ struct TransmitField {
 
 class TransmitLayout {
  public:
-  // Of a field that is kept; among the node's links, or else among its numbers.
+  // Where a field that is kept lies: among the node's links, or else among its numbers.
   struct Place {
     std::uint32_t offset = 0;
     std::uint8_t numbers = 0;  // that each item takes; 0: the type lacks the field
@@ -48,5 +48,5 @@ class TransmitLayout {
   std::array<Place, kTransmitFieldCount> places{};
 };
 
-// As the type was when layouts began to be written into the data; null for a type that is younger.
+// The type's layout when layouts began to be written into the data; null for a type that is younger.
 const std::vector<TransmitField> *transmit_BaseLayout(int type);

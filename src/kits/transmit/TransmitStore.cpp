@@ -4,8 +4,8 @@
 
 namespace {
 
-// Of links within a part's structure. Where geometry may be of several types, or of some that nobody can evaluate, who
-// uses it looks for itself.
+// The type of node to which a field must lead, for links within a part's structure. Geometry may be of several types,
+// or of some that nobody can evaluate: for its links the result is None, and whoever follows them looks for itself.
 XType TargetOf(XField field, XType owner) {
   switch (field) {
     case XField::Next: return owner;

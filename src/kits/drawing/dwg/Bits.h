@@ -29,7 +29,7 @@ class Bits {
   std::uint64_t Raw(int count);
   int BS();
   std::uint32_t BL();
-  // Of things that take at least a bit each.
+  // A count of things that take at least a bit each.
   int Count();
 
   // All finite.

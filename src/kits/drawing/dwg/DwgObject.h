@@ -35,7 +35,7 @@ enum class DwgType {
   LightPolyline = 77,
 };
 
-// As Bits it is the data, at the first field of its own type.
+// An object of the file. Its base holds its data, from the first field of its own type on.
 struct DwgObject : Bits {
   Release release{};
   int codePage = 0;
@@ -43,7 +43,7 @@ struct DwgObject : Bits {
   Handle handle = 0;
   Bits handles, strings;
 
-  // Of an entity.
+  // Only entities have these.
   RgbColor color{0, 0, 0};
   Handle layer = 0, next = 0;
   bool isInvisible = false;

@@ -128,7 +128,8 @@ class DwgReader {
     return entity.next;
   }
 
-  // It is read later, so that blocks may nest however deep.
+  // The number of a block, or -1 without a handle. The block itself is read later, so that blocks may nest however
+  // deep.
   int BlockAt(Handle handle) {
     if (handle == 0) return -1;
     const auto [entry, isNew] = blockNumbers.try_emplace(handle, blockHandles.size());

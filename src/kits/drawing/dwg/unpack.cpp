@@ -20,7 +20,7 @@ class Unpacker {
     return run;
   }
 
-  // It may run into what it writes.
+  // Repeats what stands `distance` bytes back. The repeated bytes may run into what is being written.
   void Repeat(std::size_t length, std::size_t distance) {
     RequireSound(distance > 0 && distance <= out.size() && length <= most - out.size());
     while (length-- > 0) out += out[out.size() - distance];

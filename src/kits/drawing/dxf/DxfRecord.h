@@ -20,7 +20,7 @@ class DxfRecord {
   double NumberOf(const Group &group) const;
   std::string_view TextOf(const Group &group) const { return std::string_view(texts).substr(group.start, group.size); }
 
-  // Of the first group with the code.
+  // These read the first group with the code.
   bool Has(int code) const { return Find(code); }
   double Real(int code, double otherwise = 0) const;
   int Int(int code, int otherwise = 0) const;
@@ -28,7 +28,7 @@ class DxfRecord {
   // From the code of its x.
   Vec3 Point(int code, const Vec3 &otherwise = {}) const;
 
-  // Of all groups with the code.
+  // These read all groups with the code.
   std::vector<double> Reals(int code) const;
   std::vector<Vec3> Points(int code) const;
 
@@ -47,7 +47,7 @@ class DxfRecords {
   bool Next(DxfRecord &record);
 
  private:
-  // Into `code`, and `text` or `number`.
+  // Reads a group into `code`, and `text` or `number`.
   bool ReadGroup();
   bool ReadTextGroup();
   bool ReadBinaryGroup();

@@ -59,7 +59,7 @@ class DxfReader {
     }
   }
 
-  // Its variables are groups of the section's own record: a name, then the value.
+  // Reads the header's variables. They are groups of the section's own record: a name, then the value.
   void ReadHeader() {
     std::string_view release;
     std::optional<bool> measurement;
@@ -137,7 +137,7 @@ class DxfReader {
     return {ShapeOf(record, context), ColorOf(record, kByLayer), LayerNamed(record.Text(8))};
   }
 
-  // It lies beside its copy, in the same coordinates.
+  // Puts an attribute beside the copy of the block that it belongs to. Both have the same coordinates.
   void TakeAttribute() {
     const auto *copy = std::get_if<OdDbBlockReference>(&owner->shape);
     if (!copy || IsInvisible()) return;
@@ -146,7 +146,7 @@ class DxfReader {
     block->entities.push_back(std::move(attribute));
   }
 
-  // As a block of its own, which stands in the grid of the array.
+  // Makes the attribute a block of its own, which stands in the grid of the array.
   OdDbBlockReference InEachCell(OdDbEntity attribute, const OdDbBlockReference &array) {
     OdDbText &text = std::get<OdDbText>(attribute.shape);
     OdDbBlockReference cells = array;
@@ -161,14 +161,14 @@ class DxfReader {
     return cells;
   }
 
-  // As the table spells it, or else as it was spelled first.
+  // The layer's name as the table spells it, or else as it was spelled first.
   const std::string &LayerNamed(std::string_view name) {
     const auto [entry, isNew] = layerNames.try_emplace(KeyOf(name.empty() ? "0" : name));
     if (isNew) entry->second = NameOf(name.empty() ? "0" : name);
     return entry->second;
   }
 
-  // One that is never defined stays empty.
+  // The number of the block with this name. A block that is never defined stays empty.
   int BlockNamed(std::string_view name) {
     const auto [entry, isNew] = blockNumbers.try_emplace(KeyOf(name), drawing.blocks.size());
     if (isNew) drawing.blocks.emplace_back();

@@ -58,7 +58,7 @@ std::uint64_t NodesUnder(const Plane &plane, Int3 corner) {
   return under;
 }
 
-// Those of the brick's solid nodes that the sweep holds.
+// The solid nodes of the brick that lie within the sweep.
 std::uint64_t NodesInside(const Sweep &sweep, const Plane &plane, Int3 brick, std::uint64_t solid) {
   const Int3 corner = brick * kBrickNodes;
   const std::uint64_t suspects = solid & NodesUnder(plane, corner);
@@ -222,7 +222,7 @@ class SweepCut : SweepWalk<SweepCut> {
 
   static constexpr bool TakeUnasked(const Block &) { return false; }
 
-  // Its neighbours go too, so it exposes nothing.
+  // Takes a whole block. Its neighbours go too, so no surface appears.
   void TakeBlock(const Block &block) {
     Tile &tile = grid.Edit(block.corner >> kBrickShift);
     for (int index = block.firstBrick; index < block.EndBrick(); ++index) {

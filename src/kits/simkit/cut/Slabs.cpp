@@ -5,7 +5,8 @@
 namespace simkit {
 namespace {
 
-// One tile thick, across the axis along which the strokes go farthest within the grid.
+// Slabs of the grid, one tile thick, that hold all strokes. They lie across the axis along which the strokes go
+// farthest within the grid.
 std::vector<TileRange> SlabsFor(std::span<const Stroke> strokes, const NodeGrid &grid) {
   BoundingBox reach;
   for (const Stroke &stroke : strokes) reach = bbox_Union(reach, stroke.reach);

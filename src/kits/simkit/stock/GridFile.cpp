@@ -16,7 +16,7 @@ constexpr int kWayShift = 6, kColourShift = 9;
 // Every brick begins with one of these bytes. Most are no more than that.
 enum class BrickForm : std::uint8_t { Empty = 0, Buried = 1, AtSurface = 2 };
 
-// As it lies in the file; a brick's go there together, for there are many.
+// A crossing as it lies in the file. All crossings of a brick are written in one go, for there are many.
 struct StoredCrossing {
   float place;
   std::array<std::int16_t, 3> packedNormal;

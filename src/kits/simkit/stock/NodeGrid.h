@@ -29,7 +29,7 @@ constexpr Int3 operator-(Int3 a, Int3 b) { return {a.x - b.x, a.y - b.y, a.z - b
 constexpr Int3 operator*(Int3 a, int factor) { return {a.x * factor, a.y * factor, a.z * factor}; }
 constexpr Int3 operator>>(Int3 a, int bits) { return {a.x >> bits, a.y >> bits, a.z >> bits}; }
 constexpr Vec3 ToPoint(Int3 a) { return {double(a.x), double(a.y), double(a.z)}; }
-// One of the eight halves of a cube, or corners of a cell.
+// The place of one of the eight parts of a halved cube, or of a cell's corners: 0 or 1 along each axis.
 constexpr Int3 Octant(int number) { return {number & 1, number >> 1 & 1, number >> 2}; }
 
 // Both ends included; x runs fastest.
@@ -85,7 +85,7 @@ struct Crossing {
   Vec3 InBrick() const { return kBrickPoints[bit] + kDirections[way] * place; }
   Vec3 Point(Int3 brick) const { return ToPoint(brick * kBrickNodes) + InBrick(); }
   Vec3 Normal() const { return ToPoint({packedNormal[0], packedNormal[1], packedNormal[2]}) * (1 / kUnit); }
-  // Of any length; one without a direction is taken to point along the edge.
+  // The normal may have any length. One without a direction is taken to point along the edge.
   void SetNormal(const Vec3 &outwards);
   friend bool operator==(const Crossing &, const Crossing &) = default;
 };
@@ -170,14 +170,14 @@ class NodeGrid {
   // Rises whenever a crossing changes that belongs to one of the tile's cells. A cell is known by its lowest node.
   std::uint32_t EditsOf(Int3 tile) const;
 
-  // Of the crossings, in the world; empty without material.
+  // The box of all crossings, in the world; empty without material.
   BoundingBox Bounds() const;
 
  private:
   Int3 tiles;
   std::vector<std::shared_ptr<Tile>> slots;
-  // Of each tile, by the lower faces that they touched, a bit for each axis. The cells of the tiles there reach into
-  // them.
+  // How often each tile was edited, by the lower faces that the edits touched, a bit for each axis. The cells of the
+  // tiles beyond these faces reach into the edited places.
   std::vector<std::array<std::uint32_t, 8>> edits;
 };
 
