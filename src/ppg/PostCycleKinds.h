@@ -31,5 +31,5 @@ struct PostCycleKind {
 // In the order in which the generator lists them.
 std::span<const PostCycleKind> ppg_CycleKinds();
 
-// Of a type other than None.
+// The kind that belongs to a type other than None.
 const PostCycleKind &ppg_CycleKindOf(PostCycleType type);

@@ -33,7 +33,8 @@ struct PostResult {
 // out of it, and when none can be read, a program that is there stays. A listing that can't be written is no failure.
 [[nodiscard]] PostResult post_Translate(PostRunContext &context);
 
-// One input of a run, with the options that the environment gives. A file without any move counts as an error.
+// Translates one input of a run, with the options that the environment gives. A file without any move counts as an
+// error.
 Status post_TranslateClFile(PostRun &run, const std::string &path);
 
 // After the last input: the end code, and the counts into the listing.

@@ -27,8 +27,8 @@ inline bool ppg_FileExists(const std::string &path) { return ppg_CanOpenFile(pat
 struct PostFileCheck {
   bool notFound = true, notReadable = true;
   bool badHeader = true;  // also for a file above 16 MB
-  // It ends inside a macro or before its first key; or the generator, which always writes an end code, wrote it and it
-  // has none. An editor may still open it, to mend it.
+  // The file ends inside a macro or before its first key; or the generator wrote it, which always writes an end code,
+  // and the file has none. An editor may still open the file, to mend it.
   bool cutShort = false;
 
   bool Passed() const { return !notFound && !notReadable && !badHeader && !cutShort; }

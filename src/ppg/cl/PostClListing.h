@@ -4,7 +4,7 @@
 #include "cfiles/base/files/OutputFile.h"
 #include "ppg/cl/postcl.h"
 
-// By the routine of the record's kind; nothing without a listing.
+// Lists the record with the routine of its kind. Does nothing without a listing.
 void postcl_ListRecord(const PostClRecord &record, OutputFile *listing);
 
 void postcl_ListEmpty(OutputFile &listing);

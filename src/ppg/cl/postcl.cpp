@@ -173,7 +173,7 @@ class Reader {
     ReadKeyword(line);
   }
 
-  // Its text may be anything, so "$$" belongs to it.
+  // A keyword's text may be anything, so "$$" belongs to it.
   void ReadKeyword(std::string_view line) {
     const std::string_view word = TakeStatementWord(line);
     if (!fields.Rest().empty()) AddKeyword(word, fields.Rest());

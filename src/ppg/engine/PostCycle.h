@@ -19,7 +19,8 @@ inline bool post_IsCycleActive(const PostRun &run) { return run.Int(PostSlot::Cy
 // its macro would write another, that counts as an error.
 void post_SetCycleFeeds(PostRun &run);
 
-// As post_WriteToolChange, for a macro that may go to the target: it is shown a rapid move to a safe height above it.
+// Does what post_WriteToolChange does, for a macro that may go to the target: the macro is shown a rapid move to a safe
+// height above the target.
 int post_WriteToolChangeAboveHole(PostRun &run);
 
 // To the last target at rapid, for a macro that has no word for the place and so drills where the tool is.

@@ -20,7 +20,7 @@ double InUnitsOfLengths(const PostRun &run, double feed, std::string_view units)
   return feed;
 }
 
-// As the output has it, before rounding and limits.
+// The feed as the output has it, before rounding and limits.
 double Scaled(const PostRun &run, double feed, std::string_view units) {
   const double share = IsPerTurn(units) || feed < 0 ? 1 : run.file.speedShare;
   return run.UnitScale() * share * InUnitsOfLengths(run, feed, units);

@@ -40,7 +40,7 @@ void WriteLinearBlock(PostRun &run) {
   post_WriteBlock(run, run.definition.MOTION_LinearBlock, PostWriteMode::NumberedWhole, PostRepeat::Drop);
 }
 
-// As when the tool-change macro has made the move: the motion code would stand alone.
+// Whether the motion code would stand alone, as it does when the tool-change macro has made the move.
 bool RapidHasNoWordLeft(const PostRun &run) {
   if (run.IsChanged(NextX) || run.IsChanged(NextY) || run.IsChanged(NextZ)) return false;
   return !ppg_Mentions(run.definition.MOTION_RapidBlock, "[NEXT_NONMDL_");

@@ -29,7 +29,7 @@ bool HasRapidLines(const PostRun &run) {
   return run.MotionIs(Rapid) && ppg_HasText(run.definition.GENERALMOTION_RapidBlock);
 }
 
-// Those of the present motion.
+// The lines for the present motion.
 const PostLines &RotaryLines(const PostRun &run) {
   return HasRapidLines(run) ? run.definition.GENERALMOTION_RapidBlock : run.definition.GENERALMOTION_LinearBlock;
 }

@@ -15,7 +15,7 @@ void post_PostWord(PostRun &run, const PostClKeyword &word);
 void post_WriteCutcom(PostRun &run, std::string_view side);
 
 inline bool post_IsToolChangeDue(const PostRun &run) { return run.IsChanged(PostSlot::ToolNum); }
-// That of the first tool, or that of the later ones.
+// The macro for the first tool, or the one for all later tools.
 const PostLines &post_ToolChangeMacro(const PostRun &run);
 
 // The macro of a pending tool change; gives the number of its blocks. The macro may have moved the machine and switched

@@ -218,7 +218,7 @@ constexpr Entry kCatalogue[] = {
     {"[THREAD_INFEED_TYPE]", ThreadInfeedType, Integer, {651, "Thread infeed type"}},
 };
 
-// Those without brackets are the engine's memory; no macro can name them.
+// Variables without brackets are the engine's memory; no macro can name them.
 constexpr Entry kRunTimeVariables[] = {
     {"[CCW_ARC]", CcwArc, CopyOf<&PostDefinition::CIRCLE_CClockwiseArcCode>},
     {"[CW_ARC]", CwArc, CopyOf<&PostDefinition::CIRCLE_ClockwiseArcCode>},

@@ -18,7 +18,7 @@ bool NamesAny(const PostMacroLine &line, Slots... slots) {
   return std::ranges::any_of(line.words, [&](const PostMacroWord &word) { return post_IsOneOf(word.slot, slots...); });
 }
 
-// As a word of its own: "G1" is not in "G17".
+// Finds the last place where the code is a word of its own: "G1" is not in "G17".
 std::size_t PlaceOfCode(std::string_view text, std::string_view code) {
   std::size_t place = code.empty() ? text.npos : text.rfind(code);
   while (place != text.npos) {
@@ -30,7 +30,7 @@ std::size_t PlaceOfCode(std::string_view text, std::string_view code) {
   return place;
 }
 
-// So that G00 is found as G0, and as g0, too.
+// Codes in capitals and without leading zeros, so that G00 is found as G0, and as g0, too.
 std::string PlainCodes(std::string_view text) {
   const auto isIn = [](char c, char from, char to) { return c >= from && c <= to; };
   std::string plain;

@@ -51,7 +51,7 @@ enum class PostSlot {
 // The slot for axis 0, 1 or 2 of a variable that comes as X, Y and Z (or I, J and K) in a row.
 constexpr PostSlot ppg_AxisSlot(PostSlot ofX, int axis) { return static_cast<PostSlot>(static_cast<int>(ofX) + axis); }
 
-// These two don't stand in a row.
+// Variables of three axes that don't stand in a row.
 inline constexpr PostSlot kNextAbsSlots[] = {PostSlot::NextAbsX, PostSlot::NextAbsY, PostSlot::NextAbsZ};
 inline constexpr PostSlot kPrevAxisSlots[] = {PostSlot::PrevI, PostSlot::PrevJ, PostSlot::PrevK};
 

@@ -66,7 +66,7 @@ struct PostVariableTable {
 Owned<PostVariableTable> Tab_CreateTable();
 inline int Tab_Count(const PostVariableTable &table) { return table.variables.size(); }
 
-// By the exact name; null when there is none.
+// Finds a variable by its exact name; null when there is none.
 PostVariable *Tab_Find(PostVariableTable &table, std::string_view name);
 
 // Adds a copy; a variable of that name which is there already only takes the value.
