@@ -14,7 +14,7 @@ class CPPGApp : public Application {
   QString GetHelpFilePath() const override;
 
  private:
-  // It does all the work, and gives false.
+  // Does all the work, and gives false.
   bool InitInstance() override;
   void ListFolder(const QString &folder);
   void EditFile(const QString &path);

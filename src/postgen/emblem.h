@@ -4,5 +4,5 @@
 class QPainter;
 
 void DrawGeneratorEmblem(QPainter &painter);
-// Its mark, on kIconCanvas: the G of a program.
+// The generator's mark, on kIconCanvas: the G of a program.
 void DrawGeneratorMark(QPainter &painter);

@@ -73,7 +73,7 @@ CPPGPropertySheet::CPPGPropertySheet(std::string path, const QString &shownName,
   AddEditorPages();
 }
 
-// Its edits lose the keyboard while the pages go, and would call on the list.
+// Deletes the list before the pages: their edits lose the keyboard while they go, and would call on the list.
 CPPGPropertySheet::~CPPGPropertySheet() { delete std::exchange(variablesList, nullptr); }
 
 void CPPGPropertySheet::BuildExplanationTable() {

@@ -25,7 +25,8 @@ class CPPGPropertySheet : public CPropertySheet {
   // Reads the file and tells what is wrong with it. When true, FillPages and DoModal may follow.
   [[nodiscard]] bool OpenDefinition();
   void FillPages();
-  // Also gives `valueTable` the values for samples. After OutOfMemory the definition is incomplete.
+  // Takes the definition from the pages, and gives `valueTable` the values for samples. After OutOfMemory the
+  // definition is incomplete.
   Status CollectPages();
 
   void MarkModified();

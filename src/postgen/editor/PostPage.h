@@ -34,7 +34,7 @@ class PostPage : public CPropertyPage {
   void OnSetActive() override;
   void OnChanged() override;
 
-  // Of a page with several lines: without comments and empty lines, and each followed by CR LF.
+  // The sample of a format with several lines: without comments and empty lines, and with CR LF behind each line.
   std::string ExpandLines(std::string_view format) const;
   std::string ExpandLine(std::string format) const;
   void SetSample(std::string_view variable, std::string_view text) const;

@@ -111,5 +111,6 @@ std::string StoredText(const QString &text);
 
 // The text of an edit of either kind.
 QString TextOfEdit(const QWidget &edit);
-// As the user would: it can be undone, without what was typed before, and counts as a change.
+// Inserts the text as the user would: the insertion can be undone, without what was typed before, and counts as a
+// change.
 void InsertIntoEdit(const QString &text, QWidget &edit);

@@ -20,7 +20,7 @@ class ArcPage : public PostPage {
   std::string sampleOutput;
 
  protected:
-  // Those in view.
+  // The formats of the plane in view.
   virtual ArcFormats &Formats() = 0;
   virtual void SetDefaultBlocks() = 0;
 

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double kScaleStep = 0.0001;
-// One fills all decimals, one leaves some over, one has none.
+// One coordinate fills all decimals, one leaves some over, one has none.
 constexpr Vec3 kSamplePoint{0.0123456789, 0.05, 0};
 
 }  // namespace
@@ -52,7 +52,7 @@ void CPPMotion::DrawSamples() {
   rapidSampleOutput = ExpandLines(rapidBlockFormat);
 }
 
-// As a post run writes it.
+// Shows the coordinate as a post run writes it.
 void CPPMotion::SetSampleCoordinate(std::string_view variable, const std::string &letter, double value) const {
   PostVariable number;
   Tab_FormatReal(number, postmath_RoundToDecimals(value, decimalPlaces), PpgTabUtil_MotionFormat(Sheet().definition));

@@ -3,7 +3,7 @@
 
 #include "postgen/editor/PostPage.h"
 
-// It shows the codes of the compensation, but they can't be changed: the macros of "Tool Change" do that work.
+// The page shows the codes of the compensation, but they can't be changed: the macros of "Tool Change" do that work.
 class CPPMiscellaneous : public PostPage {
  public:
   explicit CPPMiscellaneous(CPPGPropertySheet &editor) : PostPage(tr("Misc"), 133, editor) {}
