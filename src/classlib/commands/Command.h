@@ -25,7 +25,8 @@ struct CommandDeclaration {
   std::function<bool()> enabled, checked, shown;
   std::function<QString()> text;
 
-  // It changes nothing that a computation or a pick uses. Any other is refused meanwhile, so no handler has to ask.
+  // For a command that changes nothing that a computation or a pick uses. All other commands are refused while one is
+  // under way, so no handler has to ask.
   bool whileBusy = false;
   Action run;
 

@@ -34,5 +34,5 @@ void FillToolBar(const Menu &menu, CommandRouter &router, QToolBar &bar);
 
 // The menu with further entries at its end.
 Menu Followed(Menu menu, const std::vector<MenuEntry> &entries);
-// Of the menu and its submenus.
+// The commands of the menu and its submenus.
 std::vector<int> CommandIdsOf(const Menu &menu);

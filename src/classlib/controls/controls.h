@@ -98,7 +98,7 @@ class Option : public ChoiceControl<Option, QAbstractButton> {
   Option(int controlId, QString label, Code &codeMember, std::type_identity_t<Code> ownCode)
       : ChoiceControl(controlId, codeMember), text(std::move(label)), code(static_cast<int>(ownCode)) {}
 
-  // It is also shown as chosen while `condition` holds: for codes that have no button of their own.
+  // The option is also shown as chosen while `condition` holds: for codes that have no button of their own.
   Option &AlsoWhile(std::function<bool()> condition);
 
   QWidget *Create(ControlSite &site) override;
@@ -186,7 +186,7 @@ class Button : public Control {
   Button(int controlId, QString label, Action onClick)
       : id(controlId), text(std::move(label)), action(std::move(onClick)) {}
 
-  // It shows a drawing on kIconCanvas, and its text as a tool tip.
+  // The button shows a drawing on kIconCanvas, and its text as a tool tip.
   Button &Icon(Drawing drawing);
 
   QWidget *Create(ControlSite &site) override;

@@ -14,7 +14,7 @@ constexpr int kThousands = 3;             // digits behind a comma that parts th
 constexpr double kRoundingNoise = 1e-12;  // what calculations leave of a zero
 constexpr double kLongest = 1e15;         // from here on a field has no room for all digits
 
-// One that may part thousands stays, and the text is then no number.
+// Makes a decimal comma a point. A comma that may part thousands stays, and the text is then no number.
 std::string WithPointForComma(std::string_view text) {
   std::string number(MStr_Trimmed(text));
   const std::size_t comma = number.find(',');

@@ -23,5 +23,5 @@ inline constexpr int kUsualDigits = 6, kAllDigits = 15;
 // many as a machinist uses: four decimals, or three digits of a small one.
 std::string ShownNumber(double value, int mostDigits = kUsualDigits);
 
-// Of a list of lengths: a #7 drill has 0.2010 inches, and one of 13/64 has 0.2031.
+// The decimals of a list of lengths: a #7 drill has 0.2010 inches, and one of 13/64 has 0.2031.
 constexpr int LengthDecimals(bool metric) { return metric ? 2 : 4; }

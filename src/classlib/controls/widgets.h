@@ -18,7 +18,7 @@ class FollowingLabel : public QLabel {
   bool eventFilter(QObject *watched, QEvent *event) override;
 };
 
-// One that stands behind its input.
+// A label that stands behind its input.
 class TrailingLabel : public FollowingLabel {
  public:
   using FollowingLabel::FollowingLabel;

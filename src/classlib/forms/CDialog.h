@@ -21,7 +21,7 @@ class CDialog : public Page {
   int DoModal() { return window.DoModal(); }
 
  protected:
-  // As a click on OK.
+  // Does what a click on OK does.
   void Accept() { window.accept(); }
 
  private:

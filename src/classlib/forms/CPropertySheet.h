@@ -50,7 +50,7 @@ class CPropertySheet : public QDialog {
  protected:
   // Makes the window's content and opens the first page.
   void CreateContent();
-  // Then this runs, before the window is seen.
+  // Runs when the content is there, before the window is seen.
   virtual void OnInitDialog() {}
   // A page has come to the front.
   virtual void OnChildActivate() {}

@@ -35,7 +35,7 @@ class GroupLayout {
   }
 
   GroupCard &Card() const { return *card; }
-  // It has a list, which takes whatever height there is.
+  // Whether the group has a list, which takes whatever height there is.
   bool Grows() const { return grows; }
 
  private:
