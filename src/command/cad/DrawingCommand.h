@@ -26,7 +26,7 @@ inline constexpr UserText kCenterPoint{62352, "Pick center point or enter coordi
 // More in one run are taken for a slip of the finger.
 inline constexpr int kMostNewCurves = 100'000;
 
-// Of several solutions, and of the one that a click takes.
+// The colours of several solutions, and of the one that a click takes.
 inline constexpr RgbColor kCandidateColor{250, 250, 10}, kChosenCandidateColor{10, 250, 10};
 
 class DrawingCommand : public CadCommand {

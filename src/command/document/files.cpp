@@ -43,8 +43,9 @@ FileKind StlKind() { return {tr("STL Files (*.stl)"), {"stl"}}; }
 FileKind KnowledgeKind() { return {tr("Knowledge Base Files (*.qkb)"), {"qkb"}}; }
 FileKind ToolLibraryKind() { return {tr("Tool Library Files (*.csv)"), {"csv"}}; }
 
-// Of a new part. The session may have begun with one in the other unit, for which there was no library. The first
-// drawing after an old job hears which of its tools stay; later ones would only hear it again.
+// Gives a document without tools the usual ones: the session may have begun with a part in the other unit, for which
+// there was no library. When a new drawing keeps the tools of an old job, the user hears which stay, but only the first
+// time.
 void ProvideTools() {
   static bool areOfOldJob = true;  // the session may have begun with one
   const bool isNew = Doc().GetPath().empty(), mayDiffer = std::exchange(areOfOldJob, !isNew);

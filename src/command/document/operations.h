@@ -13,7 +13,7 @@ struct DocumentSheet {
 // Opens the operation's sheet, and does what the user says there.
 void EditOperation(MopRecord &op);
 
-// Its own block, in the sheet "Clearance Control".
+// Edits the operation's own clearance, in the sheet "Clearance Control".
 void EditOperationClearance(MopRecord &op);
 
 // From now on what a modeless sheet asks of the frame is done.

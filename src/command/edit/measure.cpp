@@ -90,7 +90,7 @@ class AngleMeasureCommand : public ThreePointMeasureCommand {
   }
 };
 
-// Of the first selected curve, or of one that is clicked; the selection stays.
+// Measures the first selected curve, or one that is clicked; the selection stays.
 class ArcRadiusMeasureCommand : public MeasureCommand {
   void Begin() override {
     SetSteps({{{62585, "Pick Arc/Closed Curve to measure"}, {62349, "Invalid curve"}, InputMode::Pick, false}});

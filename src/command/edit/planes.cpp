@@ -12,7 +12,7 @@ const UserText kOriginPoint{62413, "Pick origin point or enter coordinates x, y 
 // Shorter than this, the cross product of two unit vectors gives no direction.
 double LeastSine() { return bs_GetTolerance(Tolerance::Angle); }
 
-// One that has several steps shows each change at once. What was changed before Escape stays, and can be undone.
+// A command with several steps shows each change at once. What was changed before Escape stays, and can be undone.
 class ConstructionPlaneCmd : public InteractiveCommand {
  public:
   bool UndoChanges() override {
@@ -120,7 +120,7 @@ class CPlaneThreePointsCmd : public ConstructionPlaneCmd {
   }
 };
 
-// Its first triangle decides.
+// The object's first triangle decides on the plane.
 class CPlaneByObjectCmd : public ConstructionPlaneCmd {
   void Begin() override {
     SetSteps({PickStep(PickMode::Single, kKindSurface, {62412, "Pick planar object "}, {62351, "Invalid object"})});

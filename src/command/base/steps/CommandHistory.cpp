@@ -49,7 +49,8 @@ const Command kUndoInput{{.id = 33137,
                           .enabled = [] { return CommandUnderWay() != nullptr; },
                           .run = OnUndo}};
 
-// Who has slipped with an operation would lose the stock or the zero by it, and see nothing of that.
+// Whether the user means the last command. Whoever wants to take back a slip with an operation would lose the stock or
+// the zero instead, and see nothing of that.
 bool IsMeant(const InteractiveCommand &last) {
   if (!last.MovesGround() || last.operationStamp == Doc().GetOperationStamp()) return true;
   return appsup_Ask(

@@ -17,7 +17,7 @@ PickFigure FigureOf(PickMode mode) {
 
 }  // namespace
 
-// It is never in the slot: the command hands the mouse on, and so still hears Escape.
+// The handler is never in the frame's slot: the command hands the mouse on to it, and so still hears Escape.
 class InteractiveCommand::CommandPickHandler : public ObjectPickHandler {
  public:
   CommandPickHandler(const CommandInputStep &step, ObjectList &into)

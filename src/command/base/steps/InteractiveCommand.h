@@ -10,11 +10,12 @@
 //   };
 //   const Command kLine = Declare<LineCmd>({.id = 33100, .name = "Line", .prompt = "Draw a line"});
 //
-// Prompts, typed and clicked points, picks, errors, Escape, the right button, Undo and Recall follow from that. One
-// that needs more overrides OnInput, and moves through its steps itself. command/edit/measure.cpp has five short ones.
+// Prompts, typed and clicked points, picks, errors, Escape, the right button, Undo and Recall follow from that. A
+// command that needs more overrides OnInput, and moves through its steps itself. command/edit/measure.cpp has five
+// short commands.
 //
-// It has the frame's slot from Begin until End, also while it picks. It may be used until the event is over in which it
-// has ended.
+// A command has the frame's slot from Begin until End, also while it picks. It may be used until the event is over in
+// which it has ended.
 #pragma once
 
 #include <QPointer>
@@ -100,10 +101,10 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   // Two numbers in a step that takes points have become three of the world.
   TypedValues GetCommandLineInput() const;
 
-  // Of the latest pick, in the order of picking. They stay selected until the command ends.
+  // The objects of the latest pick, in the order of picking. They stay selected until the command ends.
   const ObjectList &GetPickedObjects() const { return picked; }
   void ReleasePickedObjects();
-  // Those of the current step, which is asked again.
+  // Lets the picks of the current step go, for when the step is asked again.
   virtual void ForgetPicks();
 
   // Where the mouse is now, snapped; none before it has moved.

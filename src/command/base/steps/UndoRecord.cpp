@@ -23,7 +23,7 @@ void RelinkOperations(const UndoEntry &change, MOperationLinks &links) {
   links.ReplaceCurvesInOperations(objects_OfKind(kKindCurve, change.removed), objects_OfKind(kKindCurve, change.added));
 }
 
-// Of the removed objects those for which the operations get nothing.
+// The removed objects for which the operations get no other in their place.
 ObjectList WithoutSuccessor(const UndoEntry &change) {
   ObjectList leaving = change.removed;
   if (change.relink == Relink::No) return leaving;
@@ -117,7 +117,7 @@ void UndoRecord::GiveBackRegions(const UndoEntry &change) const {
     MopRegionList &regions = *operation->regions;
     regions.traces = before;
     regions.lost = std::max(regions.lost - static_cast<int>(before.size() - left.size()), 0);
-    // So that it is out of date.
+    // This marks the operation as out of date.
     part.database.GetOperationLinks().ReplaceCurvesInOperations(change.added, change.added);
   }
 }

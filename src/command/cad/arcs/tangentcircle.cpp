@@ -44,7 +44,7 @@ class CR_CircleTangent3Cmd : public DrawingCommand {
     std::vector<TangentCircle> circles;
   };
 
-  // None for what shares no plane.
+  // The circles that touch the picks and the given points; none when these share no plane.
   Solution Solve(Points given) const {
     std::vector<FittedCurve> entities;
     for (const Pick &each : picks) entities.push_back(each.element);

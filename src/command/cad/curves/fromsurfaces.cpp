@@ -56,7 +56,7 @@ class CR_AllFlatAreaRegionsCmd : public FlatAreasCommand {
   }
 };
 
-// Of the first selected surface, or of the nearest one under the click.
+// Takes the flat area from the first selected surface, or from the nearest one under the click.
 class CR_FlatAreaRegionCmd : public FlatAreasCommand {
   void Begin() override {
     SetSteps({{{62611, "Pick flat area"}, {62612, "Invalid flat area!"}, InputMode::Pick, false}});
@@ -73,7 +73,7 @@ class CR_FlatAreaRegionCmd : public FlatAreasCommand {
   }
 };
 
-// Of the selected surfaces all edges; of a clicked one the edge that was hit, if any.
+// Takes all edges of the selected surfaces. Of a clicked surface it takes the edge that was hit, or all when none was.
 class CR_ExtractEdgeCurvesCmd : public FromSurfacesCommand {
   void Begin() override {
     SetSteps({PickStep(PickMode::Single, kKindSurface, {62579, "Pick a surface to extract edges from"},

@@ -93,7 +93,7 @@ class CR_HelixRegionCmd : public WindingCommand {
     SetSteps(std::move(all));
   }
 
-  // It descends to a point below its centre.
+  // The helix descends when the point lies below its centre.
   Status Build(Points p, TraceList &curves) const override {
     QX_TRY(CheckSize());
     const double rise = HeightOf(p) / winding.turns;

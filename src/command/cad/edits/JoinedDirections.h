@@ -4,8 +4,10 @@
 
 #include "cfiles/trace/trace.h"
 
-// Turns those of the joined curves round against which more than half of their pieces run. Pieces that are cut into the
-// curve have no say against others, and it stays as it is where a good part of the rest runs with it, as a hole that a
-// slot has widened. A single line or arc that makes no more than half itself turns nothing: whoever draws an outline of
-// them draws each any way round, and fillets run as they come. `gap` is how far joining may have moved a piece.
+// Turns a joined curve round when more than half of its length comes from pieces that run against it. `gap` is how far
+// joining may have moved a piece.
+// - Pieces that are cut into the curve have no say against others. The curve stays as it is where a good part of the
+//   others runs with it, as a hole that a slot has widened.
+// - A single line or arc that makes no more than half of the curve itself turns nothing: whoever draws an outline of
+//   lines and arcs draws each any way round, and fillets run as they come.
 void joins_KeepDirections(const std::vector<const Trace *> &pieces, double gap, TraceList &joined);

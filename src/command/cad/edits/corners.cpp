@@ -17,7 +17,7 @@ class CornerCommand : public CurveEditCommand {
 
  private:
   virtual Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &joint) const = 0;
-  // Of one curve that was picked twice.
+  // For one curve that was picked on both sides of its corner.
   virtual Status ChangeCorner(const PickedCurve &, const Vec3 &, Owned<Trace> &) const { return Status::BadArgument; }
 
   Status Edit() override {

@@ -30,7 +30,7 @@ struct Corners {
   BoundingBox box;
 };
 
-// Of the corner arcs, one of which runs through the point. 0 for a point outside.
+// The radius of the rectangle's corner arcs when one of them runs through the point. 0 for a point outside.
 double RadiusThrough(const Vec3 &point, const Corners &corners) {
   if (!bbox_ContainsPoint2D(point, corners.box)) return 0;
   const double most = corners.MostRadius();

@@ -18,9 +18,9 @@ void Highlight(const CandidateLine &line, RgbColor color, TempDrawable &band) {
   band.style = 2;
 }
 
-// Of one curve.
+// Lines at one curve.
 
-// From the place where it was picked. Near the normal or the tangent there it snaps to that.
+// Draws a line from the place where a curve was picked. Near the normal or the tangent there, the line snaps to it.
 class CR_RegionLinePerp : public DrawingCommand {
   void Begin() override {
     liveFeedback = true;
@@ -92,9 +92,9 @@ class CR_NormalTangentLineCmd : public DrawingCommand {
   TangentSide side = TangentSide::Right;
 };
 
-// Of two curves.
+// Lines between two curves.
 
-// Of several lines the user picks one.
+// Where several lines are possible, the user picks one.
 class LineBetweenCommand : public DrawingCommand {
  protected:
   LineBetweenCommand() { liveFeedback = true; }

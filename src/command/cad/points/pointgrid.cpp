@@ -77,7 +77,7 @@ class CR_PointGridCmd : public PatternCommand {
     return Status::Ok;
   }
 
-  // One cell of the grid.
+  // Shows one cell of the grid.
   void DrawFeedback(Points given, TempDrawable &band) override {
     if (given.size() < 2) return band.Add(given);
     const Matrix3 axes = Axes();

@@ -12,7 +12,7 @@ class SurfaceCommand : public CadCommand {
   Status AddPatch(NurbsSurfaceRecord patch, KindFlags kind = kKindSurface);
   Status AddMesh(Owned<Mesh> mesh, KindFlags kind = kKindSurface);
 
-  // As many as the user wants, until the right button.
+  // Asks for as many curves as the user wants, until the right button.
   static CommandInputStep CurvesStep(const UserText &prompt) {
     return PickStep(PickMode::Repeated, kKindCurve, prompt, kInvalidCurve);
   }

@@ -74,7 +74,8 @@ class SurfaceRuledCmd : public SurfaceCommand {
     return AddPatch(std::move(patch));
   }
 
-  // As the inner of two rectangles does that were drawn from the same corner, which belong together then.
+  // Whether the curve begins at its place nearest to the point, as the inner of two rectangles does that were drawn
+  // from the same corner. Such starts belong together.
   static bool BeginsNearest(const Vec3 &point, const Trace &trace) {
     const Vec3 nearest = trace_FindClosestPoint(point, trace).point;
     return Distance(nearest, trace_FirstPosition(trace)) <= bs_GetTolerance(Tolerance::General);
@@ -103,7 +104,8 @@ class SurfaceRuledCmd : public SurfaceCommand {
     return !trace_HasArcs(a) && !trace_HasArcs(b) && trace_CountElements(a) == trace_CountElements(b);
   }
 
-  // Of two polygons the corners belong together. Each point counts as a share of its curve, so none may be there twice.
+  // Makes the first curve begin near the start of the second. If both are polygons with as many corners, it begins at a
+  // corner: their corners belong together. Each point counts as a share of its curve, so none may be there twice.
   static void BeginNear(const Trace &second, Owned<Trace> &first) {
     if (!HaveAsManyCorners(*first, second)) return trace_SetStartNearest(second, *first);
     const auto distance = [start = trace_FirstPosition(second)](const TracePoint &corner) {
@@ -113,7 +115,7 @@ class SurfaceRuledCmd : public SurfaceCommand {
     trace_RemoveDegenerateElements(first);
   }
 
-  // So that the rules don't cross.
+  // Makes the sides begin and run together, so that the rules don't cross.
   static Status Align(Owned<Trace> &first, Trace &second) {
     const Vec3 start = trace_FirstPosition(*first);
     bool opposed = Distance(start, trace_LastPosition(second)) < Distance(start, trace_FirstPosition(second));

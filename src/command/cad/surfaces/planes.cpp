@@ -67,7 +67,7 @@ class SurfacePlaneFromCurvesCmd : public SurfaceCommand {
     return AddMesh(std::move(mesh));
   }
 
-  // That of the first curve. The others may lie in parallel ones.
+  // Finds the plane of the first curve. The others may lie in parallel planes.
   Status FindPlane(CoordFrame &plane) const {
     std::vector<CurveSpan> spans;
     for (const Pick &each : picks) {
