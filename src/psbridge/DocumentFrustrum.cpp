@@ -10,7 +10,7 @@ namespace {
 constexpr int kDone = 0, kDocumentFile = 64;
 
 DocumentReader reader;
-// Of the document that is open; there is one at a time.
+// The data of the document that is open; there is one at a time.
 std::optional<std::string> data;
 std::size_t position = 0;
 

@@ -22,7 +22,7 @@ Status ReadSldprt(const std::string &path, std::string &data) {
   return document.ReadPart(data);
 }
 
-// Into a new partition, whose bodies are appended.
+// Receives the file into a new partition, and appends its bodies.
 Status ReceiveBodies(const char *path, DocumentReader reader, Tags &bodies) {
   KernelTag partition = 0;
   const PkPartitionReceiveOptions options;

@@ -10,5 +10,5 @@ std::string_view filename_FormName(int form);
 
 // The path for a key; empty when it is no sound one. Schema files are in the folder that P_SCHEMA names.
 std::string filename_ForWriting(int kind, int form, std::string_view key);
-// That of a file that is there, in whatever case, if there is one.
+// The same path, but of the file that is there, in whatever case, if there is one.
 std::string filename_ForReading(int kind, int form, std::string_view key);
