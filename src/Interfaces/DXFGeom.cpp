@@ -109,7 +109,7 @@ void DXFGeom_AddFace(const FaceCorners &p, FaceSet &faces) {
   }
 }
 
-// Those that follow one another from here.
+// Reads the 3DFACE entities that follow one another from here.
 void DXFGeom_Read3dFaces(Groups &groups, FaceSet &faces) {
   while (const std::optional<Entity> face = DXFGeom_MatchLine(groups, "3DFACE")) {
     if (FaceCorners corners; DXFGeom_ReadFaceCorners(*face, corners)) {

@@ -34,7 +34,7 @@ struct FontTextParams {
   double textHeight = 0.2;  // of a capital M
   double rotation = 0;      // about the world's Z axis, last of all; radians
 
-  // Of a box, in which a line feed begins a new line 5/3 of the height, times the factor, lower.
+  // These are for text in a box. A line feed begins a new line there, 5/3 of the height, times the factor, lower.
   double boxWidth = 1, boxHeight = 0.2;
   double wrapWidth = 1;          // 0: no wrapping
   double lineSpacingFactor = 1;  // wrapped lines lie the height times (factor + 1) apart

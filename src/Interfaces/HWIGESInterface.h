@@ -19,7 +19,8 @@ struct IgesUnit {
   CurveUnits family = CurveUnits::Unknown;
 };
 
-// Of IgesHeader::unitFlag. A unit that the file only names is not known, and its numbers stay as they are.
+// The unit for which IgesHeader::unitFlag stands. A unit that the file only names is not known, and its numbers stay as
+// they are.
 IgesUnit HWIGESInterface_UnitScale(int unitFlag);
 
 // The tolerance comes in the document's unit and goes in that of the result. kIgesFileIsEmpty, or as the kit fails.

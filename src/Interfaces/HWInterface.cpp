@@ -53,8 +53,8 @@ void ScaleCurves(double scale, CurveSet &set) {
   for (NurbsCurveRecord &record : set.nurbsCurves) N_cursca(record.curve, {scale, scale, scale});
 }
 
-// Of a closed surface the normals, each as long as its triangle is large, add up to nothing. Those of sound solids come
-// to less than a hundredth, as neighbours are faceted each by itself.
+// Whether the surface is closed. Then its normals, each as long as its triangle is large, add up to nothing. Those of
+// sound solids come to less than a hundredth, as neighbours are faceted each by itself.
 bool Closes(const Geom &geom) {
   constexpr double kMostOpen = 0.02;
   Vec3 sum;

@@ -101,7 +101,7 @@ Status JoinPieces(double reach, double diagonal, TraceList pieces, TraceList &lo
   return Status::Ok;
 }
 
-// They may still be open.
+// The loops may still be open.
 Status HWInterface_TrimLoopsToTraces(double tolerance, const NurbsFace &face, TraceList &loops) {
   const NlibSurface &surface = face.surface.surface;
   FaceFacets facets;

@@ -25,9 +25,9 @@ Status ParaInt_BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelT
 // For documents of CAD systems, where sheets are what a solid was built with: takes them out, unless there is no solid.
 Status ParaInt_LeaveOutSheets(std::vector<KernelTag> &bodies, int &leftOut);
 
-// One mesh for each body that has faces, in millimetres or inches like the tolerance; null without bodies. One body
-// that can't be faceted fails them all: a part with a hole would be gouged. OutOfMemory when they would take half of
-// it.
+// Makes one mesh for each body that has faces, in millimetres or inches like the tolerance; null without bodies. One
+// body that can't be faceted fails them all: a part with a hole would be gouged. OutOfMemory when the meshes would take
+// half of the memory.
 Status ParaInt_FacetBodies(bool metric, const std::string &name, double tolerance, const std::vector<KernelTag> &bodies,
                            Owned<Geom> &geom);
 Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance, KernelTag body, Owned<Mesh> &mesh);
@@ -35,5 +35,5 @@ Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance,
 // Gives back the memory that the kernel has for the parts, which receiving another one does, too.
 Status ParaInt_DeleteParts();
 
-// Of the kernel's last failure: a sentence or two for the user, or "".
+// Why the kernel failed last: a sentence or two for the user, or "".
 std::string ParaInt_Reason();

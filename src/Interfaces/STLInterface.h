@@ -15,7 +15,7 @@
 
 enum class StlFormat { Neither = -1, Ascii = 0, Binary = 1 };
 
-// By size and content: a binary file may well begin with "solid".
+// Goes by size and content: a binary file may well begin with "solid".
 Status STLInterface_DetectFormat(const std::string &path, StlFormat &format);
 
 // The geometry is named after the file, the mesh after the whole path.

@@ -74,7 +74,7 @@ bool Contains(std::string_view token, std::string_view part) { return token.find
 
 constexpr int kEndOfFace = -1, kNoIndex = -2;
 
-// Of the node whose name was just read. False when it has none, or the file ends within them.
+// Reads the points of the node whose name was just read. False when the node has none, or the file ends within them.
 bool VRMLInterface_ReadPoints(Tokens &tokens, ElemArray<Vec3> &points) {
   array_Clear(points);
   for (std::string_view token = tokens.Next(); !Contains(token, "point"); token = tokens.Next()) {
@@ -112,7 +112,7 @@ void VRMLInterface_StripToTriangles(const VertexNumbers &strip, IndexedFaces &fa
 Status Tessellate(const ElemArray<Vec3> &points, const VertexNumbers &polygon, Owned<TessWork> &work,
                   IndexedFaces &faces) {
   QX_TRY(tess_Triangulate(points, polygon, work));
-  // They come wound against the polygon, and would face away from their neighbours.
+  // The triangles come wound against the polygon, and would face away from their neighbours.
   const std::span<const std::int32_t> corners = work->RealTriangles();
   for (std::size_t i = 0; i < corners.size(); i += 3) faces.Add(corners[i], corners[i + 2], corners[i + 1]);
   faces.leftOut += polygon.size() - 2 - work->realCount;

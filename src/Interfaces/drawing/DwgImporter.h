@@ -13,7 +13,7 @@
 #include "kits/drawing/OdDb.h"
 
 struct DwgImporter : HWImport {
-  // Of ellipses and splines; the one of the drawing's unit counts.
+  // The tolerances of ellipses and splines; the one of the drawing's unit counts.
   struct Tolerances {
     double inch = 0.001, millimetre = 0.001;
   } tolerance;

@@ -12,7 +12,8 @@
 namespace {
 
 constexpr double kRounding = 1e-9;
-// Of a curve's size. A finer tolerance, which only absurd sizes give, would never be reached.
+// The finest tolerance, as a share of a curve's size. A finer one, which only absurd sizes give, would never be
+// reached.
 constexpr double kFinestShare = 1e-8;
 
 DwgPlace InPlane(const Vec3 &normal, const DwgPlace &place) {
