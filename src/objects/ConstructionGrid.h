@@ -24,7 +24,7 @@ struct ConstructionGrid {
   // Level, through the centre of the box, with 25 cells along its longer side. A box that is empty, or a point seen
   // from above, leaves spacing and extents.
   void FitToBox(const BoundingBox &box);
-  // As if the plane were level.
+  // The box of the grid, as if its plane were level.
   BoundingBox GetBoundingBox() const;
 
   // Where the direction runs along the plane, the depth is that of the plane's origin.

@@ -43,7 +43,7 @@ class MDataBase {
   const MObjectList &GetCurves() const { return curves; }
   const MObjectList &GetSurfaces() const { return surfaces; }
   bool HasSelection() const { return !curves.GetSelected().empty() || !surfaces.GetSelected().empty(); }
-  // Of the visible objects; empty without any.
+  // The box of the visible objects; empty without any.
   const BoundingBox &GetBoundingBox() const { return box; }
   // Counting the deleted ones too; null beyond the ends.
   MGraphic *GetCurveAt(int index) const;
@@ -77,7 +77,8 @@ class MDataBase {
   MGraphic &AddObject(Owned<MGraphic> object);
   // Null entries are passed over.
   ObjectList AddObjects(OwnedObjects objects);
-  // Of an imported file: the n-th object gets name, colour and layer from the n-th record, where there is one.
+  // These add the objects of an imported file: the n-th object gets name, colour and layer from the n-th record, where
+  // there is one.
   ObjectList AddTraces(TraceList traces, const ImportAttributes &attributes = {});
   ObjectList AddMeshes(Ring<Owned<Mesh>> meshes, const ImportAttributes &attributes = {});
 
@@ -107,7 +108,7 @@ class MDataBase {
 
   // Gives those that were deleted now.
   ObjectList DeleteObjects(const ObjectList &list, Force force);
-  // They come back unselected; on the current layer when theirs is gone.
+  // The objects come back unselected, and on the current layer when theirs is gone.
   void RestoreObjects(const ObjectList &list);
   // Puts every object whose layer has left the layer manager on the current one.
   void EnsureLayers();

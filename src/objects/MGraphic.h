@@ -36,7 +36,7 @@ class MGraphic : public MObject, public GraphicAttributes {
   bool IsSelected() const { return state == ObjectState::Selected; }
   bool IsDeleted() const { return state == ObjectState::Deleted; }
 
-  // By its layer.
+  // The object's layer tells whether it shows.
   bool IsHidden() const { return !layer->record->visible; }
   bool IsPickable() const { return !IsHidden() && layer->record->selectable; }
   RgbColor GetDisplayColor() const { return useLayerColor ? layer->record->color : color; }
@@ -78,9 +78,9 @@ using ObjectList = std::vector<MGraphic *>;
 using OwnedObjects = std::vector<Owned<MGraphic>>;
 
 ObjectList objects_Borrow(const OwnedObjects &objects);
-// Those with a bit of the mask, in their order.
+// The objects with a bit of the mask, in their order.
 ObjectList objects_OfKind(KindFlags mask, const ObjectList &objects);
-// Of those that are not deleted; in the frame's coordinates when there is one.
+// The box of the objects that are not deleted; in the frame's coordinates when there is one.
 BoundingBox objects_GetBoundingBox(const ObjectList &objects, const CoordFrame *frame = nullptr);
 OwnedObjects objects_Copy(const ObjectList &objects);
 // Copies that are moved that many times; the objects stay. Curves that are mirrored as seen from above run the other
@@ -100,7 +100,8 @@ class MCurve final : public MGraphic {
 
   // kKindPoint, kKindLine, kKindPolyline, kKindArc or kKindCircle; 0 for any other mixture.
   KindFlags ClassifyShape() const;
-  // Of an arc or circle; of any other closed planar curve its centroid and the distance from there to its start.
+  // The centre and radius of an arc or circle. For any other closed planar curve, its centroid and the distance from
+  // there to its start.
   std::optional<CentreAndRadius> GetRadiusOrCentreDistance() const;
 
   Trace *GetTrace() const override { return trace.get(); }

@@ -30,7 +30,7 @@ class MOperationLinks {
 
   // Pair by pair, until one list ends. A curve that is replaced by itself counts as changed.
   bool ReplaceCurvesInOperations(const ObjectList &before, const ObjectList &after);
-  // They are no longer `inUse` either.
+  // Takes the curves out of all operations. They are no longer `inUse` either.
   bool RemoveCurvesFromOperations(const ObjectList &objects);
 
   // The database calls this when surfaces were added, deleted or moved.

@@ -35,7 +35,7 @@ struct MapByFrame {
 
 using Movement = std::variant<MoveBy, RotateAbout, ScaleBy, MirrorAt, MapByFrame>;
 
-// That many times in a row; -1 is the way back. A mirroring and a mapping know only 1 and -1.
+// The movement that many times in a row; -1 is the way back. A mirroring and a mapping know only 1 and -1.
 Movement movement_Repeat(const Movement &movement, int times);
 
 // Whether level curves are seen from above as in a mirror afterwards, so that what was left of them is on their right.

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr double kFilterTolerance = 1e-6;
-// Of an arc's radius: however close the user looks, its chords stay few.
+// The finest tolerance for chords, as a share of an arc's radius: however close the user looks, the chords stay few.
 constexpr double kFinestShare = 1e-8;
 // Curves whose distances differ by less show in one place, as the edges at both ends of a wall do from above.
 constexpr double kSamePixels = 0.1;

@@ -48,7 +48,7 @@ std::optional<double> HitTest(const PixelRuler &ruler, const MGraphic &object);
 // Curves or surfaces, not both: those that are hit, nearest first. Of curves that show in one place, the one nearer to
 // the viewer comes first.
 ObjectList PickByRay(const CViewport &camera, WindowPoint pixel, const ObjectList &objects);
-// Those that show wholly inside the closed region, in their order.
+// The objects that show wholly inside the closed region, in their order.
 ObjectList PickInRegion(const CViewport &camera, const Trace &region, const ObjectList &objects);
 
 // Filters. All keep the order.
@@ -68,7 +68,7 @@ ObjectList FilterHoles(double minimum, double maximum, ObjectList objects);
 // Leaves out the rims of round plates and bosses: circles that hold other closed curves of their level, which show, but
 // for those about their own centre, as a counterbore's do; and the circles of their size above or below them.
 ObjectList FilterOutPlates(const ObjectList &curves, ObjectList objects);
-// Those in any plane parallel to the frame's XY.
+// Keeps the curves in any plane parallel to the frame's XY plane.
 ObjectList FilterCurvesByPlane(const CoordFrame &frame, ObjectList objects);
 
 struct PickedMotion {
