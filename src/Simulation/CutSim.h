@@ -42,8 +42,8 @@ void CutSim_ClearMarks(CutSimModel &model);
 
 // States.
 
-// Into the record's own file when that exists, else into `fileName`; BadArgument with neither. The record becomes the
-// loaded state. After a failure the old state is still there.
+// Saves the stock's state into the record's own file when that exists, else into `fileName`; BadArgument with neither.
+// The record becomes the loaded state. After a failure the old state is still there.
 Status CutSim_SaveState(StockRecord &stock, const std::string &fileName, StockStateFile &state);
 // Back to the initial state.
 Status CutSim_Rewind(StockRecord &stock);

@@ -25,7 +25,7 @@ void GbuffTri_Draw(const HeightMap &map, const NodeRange &range);
 // Whether the heights of three nodes in a line bend by less than the threshold.
 bool GbuffTri_IsFlat(const HeightMap &map, MapNode p, MapNode m, MapNode q, double threshold);
 
-// One triangle; nothing for one that lies at the floor.
+// These write or draw one triangle, but none that lies at the floor.
 void GbuffTri_WriteFacet(OutputFile &file, const HeightMap &map, MapNode a, MapNode b, MapNode c);
 void GbuffTri_DrawTriangle(const HeightMap &map, MapNode a, MapNode b, MapNode c);
 

@@ -36,7 +36,7 @@ enum class SimOutcome {
 // FourthAxis also for any other operation whose moves have tool axes. The operation has a toolpath.
 CutSimCheck simrun_Check(const MopRecord &op);
 
-// That of the nearest earlier machining operation that has one, else the stock's initial state.
+// The state after the nearest earlier machining operation that has one, else the stock's initial state.
 StockStateFile &simrun_StateBefore(const SimJob &job, const MopRecord &op);
 
 inline MopRecord &simrun_CurrentOperation(const ClStepper &stepper) { return *stepper.node->data; }
