@@ -138,7 +138,7 @@ void DoCut(const ClStepper &stepper, KitModel &model) {
   }
 }
 
-// One move may earn both.
+// Marks the moves at which the tool or the holder clashed. One move may earn both marks.
 void MarkClashes(const KitModel &model) {
   for (const LiEvent &clash : KitClash_Reported()) {
     const ClashPartner partner = KitClash_Classify(clash, model.tool.get(), model.holder.get());
