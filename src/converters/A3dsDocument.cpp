@@ -13,7 +13,7 @@
 
 namespace {
 
-// As its 16 bytes stand in a file.
+// The id of a class, as its 16 bytes stand in a file.
 struct ClassId {
   std::uint32_t first;
   std::uint16_t second, third;
@@ -23,7 +23,7 @@ struct ClassId {
 };
 static_assert(sizeof(ClassId) == 16);
 
-// Of the compressed form of "XmitData".
+// The class of the compressed form of "XmitData".
 constexpr ClassId kCompressedMark{0x090A07B5, 0xEE27, 0x13E3, {0x88, 0x90, 0xF0, 0x52, 0xD4, 0xC8, 0x31, 0x18}};
 
 using Signature = std::array<std::uint32_t, 2>;
