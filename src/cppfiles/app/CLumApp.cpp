@@ -144,7 +144,8 @@ bool CLumApp::MakeTemporaryFolders() {
   return true;
 }
 
-// It reads solid parts. Without a message box, since a broken installation would show one at every start.
+// Starts the kernel, which reads solid parts. A failure shows no message box, since a broken installation would show
+// one at every start.
 bool CLumApp::StartModellingKernel() {
   std::string journal;
   static_cast<void>(tempdir_ProcessFolder(journal));  // it is there already

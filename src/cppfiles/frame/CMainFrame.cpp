@@ -81,8 +81,8 @@ CMainFrame &CMainFrame::Get() { return static_cast<CMainFrame &>(*SheetFrame::Ge
 
 void CMainFrame::BuildMenus() { FillMenuBar(MainMenus(), commands, *menuBar()); }
 
-// One widget serves all. Deleted when it closes, it would go in the first dialog of its command, while Qt is still in
-// it.
+// One widget serves all pop-up menus. If a menu were deleted when it closes, it would go in the first dialog of its
+// command, while Qt is still in it.
 void CMainFrame::TrackPopup(const Menu &menu, QPoint at) {
   auto *popup = findChild<QMenu *>("popup", Qt::FindDirectChildrenOnly);
   if (!popup) popup = new QMenu(this);

@@ -45,7 +45,7 @@ class CMainFrame : public SheetFrame, public HandlerSlot, private PartView {
   // Empty until the toolpath editor becomes its widget, and hidden at every start.
   DockBar editorBar{kToolpathEditorBarId, tr("Toolpath Editor"), kLeftOrRight};
 
-  // Of a folder above; it leaves the frame when it ends.
+  // Adds a pane that a folder above makes. The pane leaves the frame when it ends.
   void AddPane(DockBar &pane, Qt::DockWidgetArea side);
   // Null for one that is not there.
   QWidget *FindBar(BarId id) const;

@@ -42,7 +42,7 @@ class CLumView : public QWidget, private PartView {
   void Fit();
   void ApplyStandardView(StandardView kind);
   void SetViewFromLookAt(const LookAt &lookAt);
-  // Of part, stock and toolpath: what the view is fitted to and turns about.
+  // Finds the sphere around part, stock and toolpath, to which the view is fitted and about which it turns.
   void ComputeSceneSphere();
 
   // View modes, mouse and keys.

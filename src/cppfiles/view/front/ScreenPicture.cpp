@@ -43,7 +43,7 @@ void ScreenPicture::CopyFrom(const QImage &source) {
   if (!image.isNull()) std::memcpy(image.bits(), source.constBits(), source.sizeInBytes());
 }
 
-// It steps along the axis on which it is longer, over no more than the picture.
+// Draws the line in steps along the axis on which it is longer, over no more than the picture.
 void ScreenPicture::DrawLine(const ScreenPoint &from, const ScreenPoint &to, const Pen &pen) {
   const double scale = image.devicePixelRatio();
   const Vec3 start{PixelAt(from.x * scale), PixelAt(from.y * scale)}, end{PixelAt(to.x * scale), PixelAt(to.y * scale)};

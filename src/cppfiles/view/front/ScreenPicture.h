@@ -24,7 +24,7 @@ class ScreenPicture {
 
   // Without its last pixel, which is the first of the next line.
   void DrawLine(const ScreenPoint &from, const ScreenPoint &to, const Pen &pen);
-  // As wide as the pen.
+  // The dot is as wide as the pen.
   void DrawDot(const ScreenPoint &centre, const Pen &pen);
 
  private:

@@ -27,7 +27,7 @@ struct Shape {
   void AddPolyline(std::span<const Vec3> points, RgbColor color = {});
   void AddLine(const Vec3 &from, const Vec3 &to, RgbColor color = {}) { AddPolyline({{from, to}}, color); }
 
-  // Of the vertices, in the world.
+  // The box of the vertices, in the world.
   BoundingBox Box() const;
 };
 

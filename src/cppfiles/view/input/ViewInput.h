@@ -39,7 +39,7 @@ class ViewInput {
   void ZoomAtCursor(int wheelDelta);
 
   ViewMode GetMode() const { return mode; }
-  // It stays until Escape, a right click, another mode or another mouse handler.
+  // The mode stays until Escape, a right click, another mode or another mouse handler.
   void SetMode(ViewMode newMode);
   void CancelViewCommand();
   Vec3 stepAxis = kAxisZ;  // of Clockwise and CounterClockwise

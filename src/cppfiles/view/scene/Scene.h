@@ -13,7 +13,7 @@ struct ToolEntry;
 bool scene_ShowsStock(const PartModel &part);
 // Empty without a stock.
 BoundingBox scene_StockBox(const PartModel &part);
-// Of unit length, in the view's axes.
+// The direction towards the light, of unit length, in the view's axes.
 Vec3 scene_TowardsLight(const Settings &settings);
 
 class Scene {

@@ -22,9 +22,9 @@ class Symbols {
   enum class Weight { Thin, Bold };
 
   void SetPen(RgbColor color, Weight weight);
-  // None when it lies far outside the picture.
+  // Where the point is in the picture; none when it lies far outside.
   std::optional<QPointF> Place(const Vec3 &point) const;
-  // Of one pixel along a unit direction.
+  // One pixel along a unit direction, as seen in the picture.
   QPointF Step(const Vec3 &direction) const;
   void DrawAxisTriad(const CoordFrame &frame, double pixels);
   void DrawArrow(const Vec3 &base, const Vec3 &direction, double pixels);

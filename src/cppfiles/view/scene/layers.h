@@ -13,8 +13,8 @@ class PartModel;
 struct MopRecord;
 struct Settings;
 
-// Of a curve that is not selected. The greys that new layers and plain imports have suit surfaces; a line would be
-// lost.
+// The colour of a curve that is not selected. The greys that new layers and plain imports have suit surfaces; a line in
+// them would be lost.
 RgbColor scene_ColorOf(const MGraphic &curve, const Settings &settings);
 
 // Sums up what a batch was made of.
@@ -70,7 +70,7 @@ class ToolpathLayer {
  public:
   void AddTo(FramePlan &plan, const PartModel &part);
 
-  // Of this operation only one level shows.
+  // The operation of which only one level shows.
   struct {
     const MopRecord *operation = nullptr;
     int index = 0;
@@ -82,7 +82,7 @@ class ToolpathLayer {
 
 class StockLayer {
  public:
-  // Of the stock's model as it is now.
+  // Shows the stock's model as it is now.
   DrawPass MakePass(const PartModel &part);
 
  private:

@@ -26,7 +26,7 @@ CoordFrame tool_Placement(const Vec3 &tip, const Vec3 &axis, const Matrix3 &fram
 
 // With the holder, if the settings show it, and in their colours. `form` is Triangles or Lines.
 Shape shape_OfTool(const ToolEntry &tool, const CoordFrame &placement, Primitive form, const Settings &settings);
-// As lines, for the tool that follows the cursor.
+// The tool that follows the cursor, as lines.
 Shape shape_OfToolGhost(const ToolEntry &tool, const CoordFrame &placement);
 
 constexpr RgbColor InverseOf(RgbColor color) { return bs_SetRgb(255 - color.red, 255 - color.green, 255 - color.blue); }
