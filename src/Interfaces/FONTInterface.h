@@ -34,7 +34,8 @@ struct FontTextParams {
   double textHeight = 0.2;  // of a capital M
   double rotation = 0;      // about the world's Z axis, last of all; radians
 
-  // These are for text in a box. A line feed begins a new line there, 5/3 of the height, times the factor, lower.
+  // These are for text in a box. There a line feed begins a new line, which lies 5/3 of the height times the factor
+  // lower.
   double boxWidth = 1, boxHeight = 0.2;
   double wrapWidth = 1;          // 0: no wrapping
   double lineSpacingFactor = 1;  // wrapped lines lie the height times (factor + 1) apart

@@ -30,7 +30,7 @@ Status StatusOf(std::int32_t error) {
   return last.code == kPkCancelled ? Status::Aborted : Status::KernelFailed;
 }
 
-// Asks the kernel by an operation that hands out a count and an array.
+// Calls an operation of the kernel that hands out a count and an array.
 template <class Ask>
 Status AskTags(Ask ask, std::vector<KernelTag> &tags) {
   std::int32_t count = 0;

@@ -27,7 +27,7 @@ Status ParaInt_LeaveOutSheets(std::vector<KernelTag> &bodies, int &leftOut);
 
 // Makes one mesh for each body that has faces, in millimetres or inches like the tolerance; null without bodies. One
 // body that can't be faceted fails them all: a part with a hole would be gouged. OutOfMemory when the meshes would take
-// half of the memory.
+// more than half of the memory.
 Status ParaInt_FacetBodies(bool metric, const std::string &name, double tolerance, const std::vector<KernelTag> &bodies,
                            Owned<Geom> &geom);
 Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance, KernelTag body, Owned<Mesh> &mesh);

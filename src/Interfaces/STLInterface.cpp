@@ -51,8 +51,8 @@ Status ReadBinaryFacets(InputFile &file, int count, FaceSet &faces) {
   return Status::Ok;
 }
 
-// Looks at the bytes behind the triangles. They may be anything, also triangles that the count forgot; but zeros only
-// fill a file up.
+// Notes when other bytes follow the triangles. They may be anything, also triangles that the count forgot; but zeros
+// only fill a file up.
 Status NoteOtherBytes(InputFile &file, FaceSet &faces) {
   const std::int64_t records = file.Remaining() / kRecordBytes;
   char byte = 0;

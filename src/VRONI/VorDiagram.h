@@ -78,7 +78,7 @@ struct VorDiagram {
   }
   // The point of a site that is nearest to one of its cell.
   Vec3 FootOn(const VorSite &site, const Vec3 &point) const;
-  // Whether the point lies nearer than the distance to a chord of the curves.
+  // Whether a chord of the curves lies nearer to the point than the distance.
   bool HasCurveWithin(double distance, const Vec3 &point) const;
   // False for the edge between a segment and its own end.
   bool IsPrimary(int halfEdge) const;

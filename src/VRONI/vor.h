@@ -70,6 +70,9 @@ enum class VorSide { Right = -1, Both = 0, Left = 1 };
 // Appends a loop as true lines and arcs at the height z: one arc for an arc, one arc or one point for a corner. For
 // Left or Right, only the parts of the loop on that side of the curves are appended, without the caps round open ends.
 // The distance may be that of the loop, or 0 for a loop that was found close to the curves.
+//
+// The points take the class of the curves beside them, so that an element is an open side exactly when both its ends
+// have kPointClass2; all others are walls, with kPointClass1.
 void vor_LoopToTraces(const VorDiagram &diagram, const VorLoop &loop, double distance, VorSide side, double z,
                       TraceList &list);
 

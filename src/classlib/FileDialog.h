@@ -4,7 +4,7 @@
 //   FileDialog dialog(FileDialog::Save, {{tr("STL Files (*.stl)"), {"stl"}}}, proposedPath);
 //   if (const std::optional<std::string> path = dialog.Ask()) ...
 //
-// Extensions count in any case of letters. A name to save under gets the extension of the chosen kind unless it has
+// The case of an extension doesn't matter. A name to save under gets the extension of the chosen kind unless it has
 // that already, so that "Lever v1.2" can be opened again. After that the user is asked before a file is overwritten.
 // Files whose names aren't UTF-8 are in a list of their own, because Qt passes them over.
 #pragma once

@@ -52,7 +52,7 @@ Plane PlaneOf(const Entity &entity, const Entity &first) {
           (Dot(place, place) - Square(entity.radius) + Square(first.radius)) / 2};
 }
 
-// The zeros of a t^2 + 2 b t + c. Where there is none, or one but for rounding, the place that comes nearest to zero.
+// The zeros of a t^2 + 2 b t + c. Where there is none, or one but for rounding, the t at which it comes nearest to 0.
 std::vector<double> CADGeomCnstr_SolveRadiusQuadratic(double a, double b, double c) {
   const double discriminant = b * b - a * c;
   if (discriminant <= 1e-12 * b * b) return {-b / a};

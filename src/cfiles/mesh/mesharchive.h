@@ -17,7 +17,7 @@
 #include "cfiles/base/files/OutputFile.h"
 #include "cfiles/mesh/mesh.h"
 
-// The name of a mesh or a geometry takes so many bytes, the closing zero included.
+// How many bytes the name of a mesh or a geometry takes, the closing zero included.
 inline constexpr int kArchiveNameBytes = 129;
 
 Status mesharchive_WriteV1(OutputFile &file, const Mesh &mesh);

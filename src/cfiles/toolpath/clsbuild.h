@@ -30,8 +30,8 @@ void cls_AddCycle(const ClsCycle &cycle, ClsToolpath &toolpath);
 // Turns the table to an absolute angle.
 void cls_AddRotateTable(ClsTableAxis axis, const Vec3 &centre, const ClsRotaryAngle &angle, ClsToolpath &toolpath);
 
-// These records follow the keyword HELIX/START or SPIRAL/START. Two of them, such as Helix and Hparms, say what the
-// moves up to .../END do.
+// These records follow the keyword HELIX/START or SPIRAL/START. Helix and Hparms together, or Spiral and Sparms, say
+// what the moves up to .../END do.
 void cls_AddHelix(double first, double second, ClsToolpath &toolpath);
 void cls_AddSpiral(double first, double second, ClsToolpath &toolpath);
 void cls_AddHparms(const Vec3 &centre, const Vec3 &axis, double radius, ClsToolpath &toolpath);

@@ -67,8 +67,8 @@ class MouseHandler {
 
   virtual void OnLButtonDown(const ViewEvent &) {}
   virtual void OnMouseMove(const ViewEvent &) {}
-  // A handler of the kind Selection gets the right button only while it accepts it; else the view turns, or opens its
-  // menu.
+  // A handler of the kind Selection gets the right button only while AcceptsRightButton() says so; else the view turns,
+  // or opens its menu.
   virtual void OnRButtonDown(const ViewEvent &) {}
   virtual bool AcceptsRightButton() const { return false; }
   virtual void OnEnterKey() {}

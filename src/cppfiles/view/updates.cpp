@@ -39,7 +39,7 @@ void RotatePlaneHint(const MopRotateParams &rotation, PartModel &part) {
   part.csysMan.GetMcs().frame = {centre - turned(centre), {turned(kAxisX), turned(kAxisY), turned(kAxisZ)}};
 }
 
-// Makes the updates that only change a value of the part; false for any other.
+// Applies an update that only changes a value of the part; false for any other.
 bool ApplyToPart(const Update &update, PartModel &part) {
   ConstructionGrid &grid = part.planeMan.grid;
   switch (update.hint) {

@@ -62,7 +62,8 @@ bool TakeNumber(std::string_view &bytes, std::uint32_t &number) {
   return true;
 }
 
-// How many bytes a text in 16-bit units takes, with the length in front of it: one byte, or 255 and two more.
+// How many bytes a text in 16-bit units takes together with its length, which stands in front of it: in one byte, or as
+// 255 and two more.
 std::size_t WideTextBytes(std::string_view bytes) {
   const auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : 0; };
   return byte(0) < 255 ? 1 + 2 * byte(0) : 3 + 2 * (byte(1) | byte(2) << 8);

@@ -168,18 +168,19 @@ FaceMap::Local FaceMap::LocalAt(const gp_XY &place) const {
   return {point.XYZ(), du, dv};
 }
 
-// Measures a short step s by how far its chord leaves the surface.
+// The metric at a place. It measures a short step s by how far the chord of the step leaves the surface.
 //
 // That distance is |eBe| / 8, where e = L s is the step in the surface's own plane, L = (a b; 0 c), and B says how the
 // surface bends there. The square of the step's length in this metric shall be that distance, but for the 8.
 //
-// Saddles: |eBe| would be 0 along two directions and below 0 between them, so the two bends of B count without their
-// signs. |B| is the root of BB, and the root of a symmetric matrix S of two rows is (S + d I) / sqrt(trace S + 2 d),
-// where d is the root of the determinant of S, here |det B|.
+// Saddles: eBe is 0 along two directions and changes its sign there, so the two bends of B count without their signs.
+// |B| is the root of BB, and the root of a symmetric matrix S of two rows is (S + d I) / sqrt(trace S + 2 d), where d
+// is the root of the determinant of S, here |det B|.
 //
 // Straight surfaces: a little bend is added, or triangles would get endlessly long.
 //
-// That leaves s L'|B|L s, where L' is L transposed. The result is its factors (xx xy; 0 yy).
+// The square of the length is then s L'|B|L s, where L' is L transposed. The result is the matrix F = (xx xy; 0 yy) for
+// which F'F = L'|B|L.
 FaceMap::Metric FaceMap::MetricAt(const gp_XY &place) const {
   if (IsFlat()) return {};
   const gp_Pnt2d at = ParametersAt(place);

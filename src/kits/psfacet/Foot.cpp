@@ -275,7 +275,8 @@ gp_Pnt2d SurfaceFoot::Search(const gp_Pnt &point, const gp_Pnt2d *near) const {
   return best;
 }
 
-// How far the point lies from the sample, or from the line or circle on which the surface's profile takes the sample.
+// How far the point lies from the sample. On a swept or spun surface, from the line or circle on which the sample is
+// swept.
 double SurfaceFoot::DistanceOf(std::size_t sample, const gp_Pnt &point) const {
   switch (surface.GetType()) {
     case GeomAbs_SurfaceOfExtrusion: return gp_Vec(samples[sample], point).CrossMagnitude(surface.Direction());

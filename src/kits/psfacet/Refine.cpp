@@ -8,7 +8,7 @@
 // Split cuts a side in its middle M, and Replace each of the two triangles along it:
 //
 //        C              C         The old triangle keeps its number and the first half, A M C. The new one, M B C,
-//       / \            /|\        is the end of the list: its side 0 is the other half of the split side, 1 the outer
+//       / \            /|\        comes last in the list: its side 0 is the other half of the split side, 1 the outer
 //      /   \    ->    / | \       side that was the old one's next, 2 the cut.
 //     A --- B        A--M--B
 //

@@ -144,11 +144,12 @@ LiHandle LiPrimitiveCreateTool(std::span<const LiProfilePoint> profile);
 LiHandle LiPrimitiveCreateToolHolder(std::span<const LiProfilePoint> profile);
 
 // What a tool does to the stock.
+// - Cuts: the tool takes all that it passes through.
+// - Clashes: the tool takes only what lies deeper in it than a tenth of a cell or twice the general tolerance,
+//   whichever is more. When it takes anything, that is a kLiClashEvent with the tool and the stock.
 //
-// Clashes: the tool takes only what lies deeper in it than a tenth of a cell or twice the general tolerance, whichever
-// is more. When it takes anything, that is a kLiClashEvent with the tool and the stock.
-//
-// Holders take nothing away. What a holder would take gets the holder's colour, and is an event when a move reaches it.
+// Holders clash, but take nothing away: what a holder would take gets the holder's colour, and is an event when a move
+// reaches it.
 enum class LiInteraction { Cuts = 1, Clashes = 4 };
 void LiPrimitiveSetInteractType(LiPrimitive &tool, LiInteraction interaction);
 LiInteraction LiPrimitiveGetInteractType(const LiPrimitive &tool);

@@ -131,7 +131,7 @@ struct PostRun {
   void CountError(const std::string &reason);
   void CountWarning() { SetInt(PostSlot::TransWarning, Int(PostSlot::TransWarning) + 1); }
 
-  // Writes the text into the listing, with an empty line after it
+  // Writes the text into the listing, with an empty line after it.
   void Remark(std::string_view text);
   // To the user, once for each text
   void Note(const std::string &text);

@@ -102,7 +102,7 @@ std::optional<Tips> EdgeAt(double height, std::span<const Tips> farToNear) {
 
 // Ground.
 
-// Cuts off what a box has far beyond the part, where there is no ground.
+// Limits a box to the surroundings of the part: farther away there is no ground.
 void KeepNearPart(double distance, const BoundingBox &part, BoundingBox &box) {
   if (!bbox_IsValid(part)) return;
   BoundingBox near = part;

@@ -37,10 +37,11 @@ double ground_Hair();
 Status ground_FindEdge(const Trace &curve, double height, double halfWidth, LineProjector &probe, GroundStep &edge);
 
 // Finds the highest ground within the area and outside its islands.
-// - Ground counts that is at least `margin` away from all these curves. So walls and slopes along them don't count, nor
-//   what a curve that is drawn too large takes in. Where there is less room, the middle counts.
-// - Steep slopes that rise to a curve are walls, however wide they are. Where there is less room, all slopes that rise
-//   to a curve are walls.
+// - The ground must be at least `margin` away from all these curves. So walls and slopes along them don't count, nor
+//   what a curve that was drawn too large takes in. Where the curves are too near to each other for that, the middle
+//   between them counts.
+// - Steep slopes that rise to a curve are walls, however wide they are. In the middle between near curves, gentle
+//   slopes that rise to a curve are walls, too.
 // - Level ground also counts nearer to the curves: at the foot of a wall, and where it ends at the curve, as the top of
 //   a thin wall does.
 // - A gap beside an island that is narrower than twice the margin only counts when there is no other ground.

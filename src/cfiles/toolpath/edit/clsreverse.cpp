@@ -135,9 +135,10 @@ class Reverser {
     if (IsLiftBetweenHoles(i)) position.position() = InXY(from.position->position()) + kAxisZ * position.position().z;
   }
 
-  // The speed of the way back to stop `i` where the old speed would be wrong, else null. A way that rose at rapid would
-  // fall into uncut stock, and a retract straight up to a crossing was no lead: both come down as plunges. A plunge
-  // from a crossing goes back to it at rapid.
+  // The speed of the way back to stop `i` where the old speed would be wrong, else null.
+  // - What rose at rapid comes down as a plunge, or the tool would fall into uncut stock at rapid. So does a retract
+  //   straight up to a crossing: backwards it is a plunge, not a lead.
+  // - A plunge from a crossing goes back to it at rapid.
   const ClsRecord *OtherSpeedTo(std::size_t i) const {
     const Stop &from = stops[i + 1], &to = stops[i];
     const ClsRecord *speed = from.modes.speeds.back();

@@ -139,7 +139,7 @@ class RecordWriter {
     WriteCircle("CIRCLE/", record.circle());
   }
 
-  // Writes the inner points of an arc that may not be written as one: its chord would cut into the wall.
+  // Writes the inner points of an arc that isn't written as a CIRCLE: its chord alone would cut into the wall.
   Status WriteInnerPoints(const ClsMove &move) {
     ElemArray<Vec3> points;
     QX_TRY(cls_StrokeMove(bs_GetTolerance(Tolerance::General), move, points));

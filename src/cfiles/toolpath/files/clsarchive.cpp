@@ -10,8 +10,8 @@
 namespace {
 
 constexpr int kNameBytes = kClsMaxName + 1, kToolNameBytes = kClsMaxToolName + 1, kWordBytes = kClsMaxKeyword + 1;
-// The fields of these three lengths have no closing zero when they are full. A keyword's text begins twice; the first
-// is not read.
+// The fields of these three lengths have no closing zero when they are full. A keyword's text is there twice: first its
+// beginning, which doesn't count when it is read, then all of it.
 constexpr int kUnitBytes = 8, kTextPreviewBytes = 32, kTextBytes = 97;
 
 void WriteFilled(std::string text, int width, OutputFile &file) {

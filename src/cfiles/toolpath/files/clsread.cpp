@@ -40,8 +40,8 @@ class Fields {
   double TakeNumber() { return NumberIn(Take()); }
   Vec3 TakePoint() { return {TakeNumber(), TakeNumber(), TakeNumber()}; }
 
-  // Update() and Require() read the next field into a value, and are false when the line has ended. Update() passes
-  // over an empty field, and Require() is false for it.
+  // Update() and Require() read the next field into a value, and are false when the line has ended. An empty field
+  // leaves the value as it is; for Require() that is a failure.
   bool Update(double &value) { return !AtEnd() && (Require(value), true); }
   bool Update(Vec3 &v) { return Update(v.x) && Update(v.y) && Update(v.z); }
   bool Require(double &value) {

@@ -56,7 +56,7 @@ class CR_AllFlatAreaRegionsCmd : public FlatAreasCommand {
   }
 };
 
-// Takes the flat area from the first selected surface, or from the nearest one under the click.
+// Takes the flat areas of the first selected surface, or of the nearest one under the click.
 class CR_FlatAreaRegionCmd : public FlatAreasCommand {
   void Begin() override {
     SetSteps({{{62611, "Pick flat area"}, {62612, "Invalid flat area!"}, InputMode::Pick, false}});

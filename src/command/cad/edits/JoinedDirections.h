@@ -4,8 +4,8 @@
 
 #include "cfiles/trace/trace.h"
 
-// Turns a joined curve round when more than half of its length comes from pieces that run against it. `gap` is how far
-// joining may have moved a piece.
+// Turns a closed joined curve round when more than half of its length comes from pieces that run against it. `gap` is
+// how far joining may have moved a piece.
 // - Pieces that are cut into the curve have no say against others. The curve stays as it is where a good part of the
 //   others runs with it, as a hole that a slot has widened.
 // - A single line or arc that makes no more than half of the curve itself turns nothing: whoever draws an outline of

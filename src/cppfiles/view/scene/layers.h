@@ -82,7 +82,7 @@ class ToolpathLayer {
 
 class StockLayer {
  public:
-  // Shows the stock's model as it is now.
+  // Makes the pass that shows the stock's model as it is now.
   DrawPass MakePass(const PartModel &part);
 
  private:
