@@ -1,4 +1,5 @@
-// The pitches of taps: those of the coarse threads, metric ones and those in inches (UNC), and what a name tells.
+// The pitch of a tap: that of the coarse thread with its diameter, metric or in inches (UNC), or the one that its name
+// tells.
 #pragma once
 
 #include <optional>
@@ -6,10 +7,11 @@
 
 #include "CmdTargets/part/UnitMode.h"
 
-// That of the thread with this diameter. Between two threads it is that of the nearer one in the part's own system; the
-// other system counts only where the diameter is just one of its own, as M6 in inches.
+// The pitch of the coarse thread with this diameter. Between two threads the nearer one of the part's own system
+// counts. A diameter that only the other system has, as that of M6 in inches, gets the pitch of that system.
 double threads_CoarsePitch(double diameter, UnitMode units);
 
-// "10-32", "1/8-27 NPT" and "M10x1" name their threads. None where the number is another one, as the length in "M6-20".
-// A pipe thread without a number, as "1/4 NPT" or "G1/4", is that of the diameter, which is the thread's own: 13.7 mm.
+// The pitch that the name of a tap tells, as "10-32", "1/8-27 NPT" and "M10x1" do. None when the name has no pitch: the
+// number in "M6-20" is a length. For a pipe thread without a number, as "1/4 NPT" or "G1/4", the pitch follows from the
+// diameter, which must be that of the thread itself: 13.7 mm.
 std::optional<double> threads_NamedPitch(std::string name, double diameter, UnitMode units);

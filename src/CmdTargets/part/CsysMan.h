@@ -39,21 +39,22 @@ class CCsysMan {
 
   int GetCount() const { return static_cast<int>(list.size()); }
   const CsysList &GetList() const { return list; }
-  // Null where there is none.
+  // Null for an index that names no entry.
   Csys *GetCsysAt(int index) const;
   int GetMcsIndex() const { return GetCount() - 2; }
   Csys &GetMcs() const { return *list[GetMcsIndex()]; }
 
-  // At the head.
+  // Puts a new coordinate system at the head of the list, and makes its name unique.
   Csys &AddCsys(CsysRecord record);
   void RenameCsys(int index, std::string_view name);
   // MCS and WCS are refused with a message.
   bool DeleteCsys(int index);
 
-  // Those of a part file; an empty list changes nothing. Appending keeps our own MCS and WCS.
+  // Takes in the coordinate systems of a part file; an empty list changes nothing. Replace also takes over its MCS and
+  // WCS, Append keeps ours.
   void MergeCsysList(ListMerge merge, CsysList stored);
 
-  // In the part file.
+  // The list in a part file.
   Status WriteChunk(OutputFile &file) const;
   static Status ReadChunk(InputFile &file, CsysList &stored);
 

@@ -35,17 +35,18 @@ class CFeedsSpeedsDatabase {
   // Lines that mean nothing are passed over.
   explicit CFeedsSpeedsDatabase(InputFile &file);
 
-  // In the order in which the file first names them. Where it names none there is one empty key.
+  // The keys are in the order in which the file first names them. Where it names none there is one empty key.
   const Keys &GetTypes() const { return types; }
   const Keys &GetStockMaterials() const { return stockMaterials; }
   const Keys &GetToolMaterials() const { return toolMaterials; }
 
-  // Zeros for known keys that no line joins; none when one is unknown.
+  // The data of the line with these three keys. Zeros when the file has the keys, but no line with all three; none when
+  // it doesn't have one of them.
   std::optional<FeedsSpeedsEntry> FindEntry(const std::string &type, const std::string &stockMaterial,
                                             const std::string &toolMaterial) const;
 
-  // Of the first type and tool material; and of the first stock material where there are no data for the one that is
-  // asked for. Its id is 0.
+  // Feeds and speeds for a stock material, from the data of the first type and the first tool material. A stock
+  // material without data gets those of the first one. The record's id is 0.
   MopFeedsSpeeds FillFeedsRecord(UnitMode units, double toolDiameter, int flutes,
                                  const std::string &stockMaterial = {}) const;
 
@@ -54,18 +55,20 @@ class CFeedsSpeedsDatabase {
   std::map<std::array<std::string, 3>, FeedsSpeedsEntry> entries;
 };
 
-// What Load Feeds/Speeds works out, one from the other. Speeds are whole numbers, and so are feeds in mm.
+// What Load Feeds/Speeds works out, each value from the one before. Speeds are whole numbers, and so are cut feeds in
+// millimetres.
 double feeds_SurfaceSpeed(UnitMode units, const FeedsSpeedsEntry &entry);  // in m/min or ft/min
 double feeds_SpindleSpeed(UnitMode units, double surfaceSpeed, double toolDiameter);
-// The listed one for a diameter of 0, which pointed tools have.
+// The listed feed, or less for a tool that is thinner than the listed diameter. Pointed tools have the diameter 0, and
+// get the listed feed.
 double feeds_PerTooth(UnitMode units, const FeedsSpeedsEntry &entry, double toolDiameter);
 double feeds_CutFeed(UnitMode units, double feedPerTooth, double spindleSpeed, int flutes);
 
-// Gives another cut feed, and the other feeds in their ratio to it. Where there was none before they get the shares of
-// a new part.
+// Changes the cut feed, and the other feeds in proportion. Where the old or the new cut feed is 0, the others get the
+// shares that they have in a new part.
 void feeds_SetCutFeed(double cutFeed, MopFeedsSpeeds &feeds);
 
-// A unit that is unknown leaves the value. Speeds are "mm/min" or "mmpm", "m/sec", "ft/min" or "fpm" and the like;
+// An unknown unit leaves the value as it is. Speeds are "mm/min" or "mmpm", "m/sec", "ft/min" or "fpm" and the like;
 // lengths "mm", "in", "m" and "ft".
 double SpeedToMmPerMin(std::string_view unit, double value);
 double SpeedFromMmPerMin(std::string_view unit, double value);

@@ -23,7 +23,7 @@ bool Drills(const MopRecord &op) { return op.type == MopType::Drilling && op.hol
 
 bool IsReamer(const ToolEntry &tool) { return tool.drill && tool.drill->kind == DrillToolKind::Reamer; }
 
-// As the drills for hinges and fittings are, whose points must not come out below.
+// Whether the drill is as wide as those for hinges and fittings, whose points must not come out below.
 bool IsWide(const CuttingTool &drill) { return 2 * drill.radius >= (bs_IsMetric() ? 15 : 0.6) - kPointTolerance; }
 
 // Without the tool tip a mark is typed a little deeper than the point is long, and with a narrow drill as deep as half
@@ -48,7 +48,8 @@ Drilled WhatDrills(const MopRecord &op) {
   return hole.drillDepth > DeepestMark(drill, true) + kPointTolerance ? Drilled::MarkOrMagnet : Drilled::Mark;
 }
 
-// As for a hinge: no deeper than half the drill's width, and without its tip. Narrow pointed drills only mark so.
+// Whether the hole is shallow, as for a hinge: no deeper than half the drill's width, and without its tip. Narrow
+// pointed drills make only marks in this way.
 bool IsShallow(const MopHoleParams &hole, const ToolWidth &width) {
   return !hole.addToolTip && hole.drillDepth <= width.tip / 2;
 }
@@ -70,7 +71,8 @@ bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
   return width.tip < than.tip - kPointTolerance || width.most < than.most - kPointTolerance;
 }
 
-// As deep as it is wide. But a T-slot mill must cut below its slot's lips at once.
+// Limits the levels of a narrower mill to its width. Tapered mills keep theirs, and so do those with a head: a T-slot
+// mill must cut below its slot's lips at once.
 void SuitLevels(const MillToolRecord &mill, const ToolWidth &width, const StepWidths &last, MopCutParams &cut) {
   if (mill.taperAngle != 0 || MTOOL_HeadHeight(mill) != DBL_MAX) return;
   if (IsNarrower(width, last.rough)) cut.roughStepdown = std::min(cut.roughStepdown, width.tip);
@@ -135,7 +137,7 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
   toShare(cut.stepoverMode, cut.stepoverDistance, cut.stepoverPercent, first.stepoverPercent);
 }
 
-// As it was made, but a step that was left alone, and only shortened for this drill, stays as `chosen` has it.
+// The hole as it was made. But a step that was left alone, and only shortened for this drill, stays as `chosen` has it.
 LastDrilling WithChosenStep(const MopRecord &op, const LastDrilling &start, const LastDrilling &chosen) {
   MopBlocks suited{.hole = start.hole};
   defaults_SuitOtherTool(*op.tool, start.width, op.type, suited);

@@ -1,14 +1,16 @@
 // OperationDefaults: the blocks that a new operation starts from. At first they are those of MopDefaults.h, and then
 // those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
 //
-// A step of Drilling or Engraving that was left alone, and only shortened for a small tool, isn't among them: the last
-// one that was chosen stays, and how wide the tool was for which that was.
+// A narrower tool gets shorter steps in Drilling and Engraving. Where the user leaves such a step alone, it isn't
+// remembered: the step that was last chosen stays, and with it the width of the tool for which it was chosen.
 //
-// For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
-// tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened. Only the
-// depth that was typed for a reamer is the next reamer's, until another hole is drilled. A shallow hole that a wide or
-// a flat drill makes without the tool tip, as for a hinge, is both: its tool makes it again, and others go as deep. But
-// narrow drills keep the tip, for they may well go through.
+// What Drilling starts from depends on the tool:
+// - A tool that has made marks, or holes as shallow as for a magnet or a hinge, starts from the last one that it made,
+//   until it drills a deeper hole.
+// - Every other tool starts from the last hole, also if that was corrected since, or came with a part file.
+// - A reamer starts from the last hole, too, but with the depth that was typed for a reamer since then.
+// - A hole for a hinge, which a wide or a flat drill makes without its tip, also counts as the last hole. But narrow
+//   drills then add their tip as they did before it, for they may well go through.
 #pragma once
 
 #include <cmath>
@@ -24,21 +26,22 @@ struct ToolWidth {
 };
 ToolWidth defaults_WidthOf(const ToolEntry &tool);
 
-// Of the tools for which the steps were chosen. Only Engraving has one of its own for its finishing levels.
+// The widths of the tools for which the steps were chosen. The two differ only in Engraving, where the levels of
+// roughing and finishing may have been chosen for different tools.
 struct StepWidths {
   StepWidths(const ToolWidth &all = {}) : rough(all), finish(all) {}
   ToolWidth rough, finish;
 };
 
-// From where the heights of an operation count.
+// The zero from which the heights of an operation are measured.
 struct HeightZero {
   ObjectId setMcs = 0;  // its birth; 0 for the machine's own zero, also behind a turned table
   CoordFrame frame;
   double partTop = NAN;  // of the part's surfaces, if there are any
 };
 
-// Whether a drilling only spots or sinks holes that another tool makes. Of a sheet it may be the hole itself; a shallow
-// hole, as for a magnet, is none.
+// Whether a drilling only spots or countersinks holes that another tool makes. Every depth up to the length of the
+// drill's point counts as a mark, though it may go through a sheet. A shallow hole, as for a magnet, is no mark.
 bool defaults_IsMark(const MopRecord &op);
 
 struct LastDrilling {
@@ -48,36 +51,39 @@ struct LastDrilling {
 
 class OperationDefaults {
  public:
-  // The blocks of the strategy, the hole or the rotation, as the type has them. The hole of Drilling depends on the
-  // tool, and comes from DrillingWith.
+  // Returns the blocks that the type has of strategy, hole and rotation. For Drilling take the hole from DrillingWith,
+  // since it depends on the tool.
   MopBlocks Get(MopType type, UnitMode units) const;
-  // For the steps of MopDefaults.h the usual one.
+  // The widths of the tools for which the steps in these blocks were chosen. The steps of MopDefaults.h are for the
+  // usual width.
   StepWidths WidthsOf(MopType type, UnitMode units) const;
-  // From where the heights in them count; none for those of MopDefaults.h.
+  // The zero from which the heights in these blocks are measured; none while they are those of MopDefaults.h.
   std::optional<HeightZero> ZeroOf(MopType type, UnitMode units) const;
-  // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
+  // Remembers the blocks of a new operation that the user has confirmed, and the zero from which its heights are
+  // measured. It leaves out rotations, the hole of Drilling (RememberDrilling), and the depth and the top of a facing:
+  // each face has its own.
   void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
 
-  // Whether the "Top (T)" of a new one, which is remembered, was typed on a lower side of the part, before the table
-  // turned. On a side where it was accepted it never is.
+  // Whether the "Top (T)" that a new operation takes over was typed on a lower side of the part, before the table
+  // turned. False on every side where AcceptTop was called for it.
   bool HasTopOfLowerSide(const HeightZero &zero, UnitMode units, const MopRecord &op) const;
   void AcceptTop(UnitMode units, const HeightZero &zero, const MopRecord &op);
 
   // What Drilling starts from with this tool.
   LastDrilling DrillingWith(const ToolEntry &tool, UnitMode units) const;
-  // Of an operation that is made, or comes from a file. Passes over other kinds. Of one that is there already `before`
-  // has the old values: who only looks at it, or corrects an older hole, goes on with the last one. Only the drill of a
-  // shallow hole makes it again as it was corrected.
+  // Remembers the hole of a drilling that was made, edited or read from a file. Other operations are ignored. For an
+  // edited one `before` has the old values: if they are the same, or those of an older hole, the last hole stays the
+  // last. Only the drill of an older shallow hole then starts from that as it was corrected.
   void RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before = nullptr);
 
-  // Of every kind that was confirmed.
+  // Calls `change(type, cut)` for each remembered cut block in this unit.
   template <class Change>
   void ChangeCuts(UnitMode units, Change &&change) {
     for (auto &[key, cut] : cuts) {
       if (key.second == units) change(key.first, cut);
     }
   }
-  // Each Set MCS has moved with the part.
+  // Call this when each Set MCS has moved with the part: the remembered zeros follow.
   void MoveZeros(UnitMode units, const Vec3 &way);
 
  private:
@@ -104,7 +110,7 @@ class OperationDefaults {
   std::map<Key, StepWidths> widths;
   std::map<Key, HeightZero> zeros;
   std::map<Key, std::vector<TopSide>> topSides;  // where it was typed, and then where it was accepted
-  // Of the tools that have last made one, or a shallow hole.
+  // What a tool starts from that has last made a mark or a shallow hole, by the tool's name.
   std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;
   std::map<UnitMode, double> lastMarkDepths;  // since the last hole
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
@@ -113,8 +119,10 @@ class OperationDefaults {
   std::map<UnitMode, double> reamedDepths;        // that were typed since the last hole
 };
 
-// What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand
-// of its tap, how wide it can countersink, what a larger tool has left to it, and the steps that suited a wider one.
+// Suits the blocks of a new operation to its tool. The last operation can't tell what depends on the tool: the pitch of
+// a thread, the hand of a tap, how wide a countersink can be, what a larger tool has left to this one, and the steps,
+// if they suited a wider tool.
 void defaults_SuitTool(const ToolEntry &tool, const StepWidths &last, MopType type, MopBlocks &blocks);
-// For an operation that gets another tool only the hand and the steps: threads and countersinks belong to the part.
+// Suits the blocks of an operation that gets another tool. Only the hand of a tap and the steps change: threads and
+// countersinks belong to the part.
 void defaults_SuitOtherTool(const ToolEntry &tool, const StepWidths &last, MopType type, MopBlocks &blocks);

@@ -11,7 +11,7 @@ std::optional<CFeedsSpeedsDatabase> ReadFeedsDatabase(const std::string &path) {
   return CFeedsSpeedsDatabase(file);
 }
 
-// One that was lifted over clamps must not get lower.
+// Converts a clearance that isn't automatic: it may have been lifted over clamps, and must not get lower.
 void ConvertClearance(double factor, const MopClearanceParams &from, MopClearanceParams &to) {
   if (from.clearanceMode == ClearanceMode::Automatic) return;
   to = from;

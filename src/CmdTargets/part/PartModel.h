@@ -30,12 +30,12 @@ struct ViewExtras {
 
 enum class Notify { No, Yes };
 
-// With three axes, and the rotary ones along X and Y for when they are switched on.
+// A machine with three axes. Its rotary axes lie along X and Y for when they are switched on.
 MachineRecord part_NewMachine();
 // Within kPointTolerance.
 bool part_IsSameFrame(const CoordFrame &a, const CoordFrame &b);
 inline bool part_IsLocalFrame(const CoordFrame &frame) { return !part_IsSameFrame(frame, {}); }
-// Its toolpath stays, but no longer passes for good.
+// Puts the toolpath out of date, but keeps it.
 inline void part_Outdate(MopRecord &op) { op.id = NextObjectId(); }
 
 class PartModel : private MOperationLinks {
@@ -59,7 +59,7 @@ class PartModel : private MOperationLinks {
   StockMode stockMode{*this};
   ViewExtras viewExtras;
 
-  // Hints. One that modifies marks the part first.
+  // Hints. A hint that modifies the part marks it as modified before the views hear of it.
 
   template <class Object>
   void UpdateAllViews(const Hint<Object> &hint, const typename Hint<Object>::Object &object = {},
@@ -67,48 +67,51 @@ class PartModel : private MOperationLinks {
     Send({hint, sender, &object}, hint.effect);
   }
 
-  // Since it was opened or saved: by such a hint, in the database, or because somebody said so.
+  // Whether the part has changed since it was opened or saved: by a hint that modifies it, in the database, or because
+  // somebody called SetModified.
   bool IsModified() const { return modified || database.GetChangeStamp() != savedStamp; }
   void SetModified(bool isModified = true);
 
   // Units.
 
-  // Of this part, which its file may have set. A new one has that of the settings.
+  // The unit of this part, which its file may have set. New parts have the unit of the settings.
   UnitMode GetUnitMode() const { return units; }
   bool IsMetric() const { return GetUnitMode() == UnitMode::Millimetre; }
-  // Without geometry and operations, so that another unit changes none of them.
+  // Whether there is neither geometry nor an operation that another unit would change.
   bool IsEmpty() const { return GetObjectCount() == 0 && GetOperationRing().empty(); }
-  // Deletes all operations and resets the construction plane, unless that mode is in force. All else keeps its numbers.
+  // Changes the unit, deletes all operations and resets the construction plane, unless the part has that unit already.
+  // All else keeps its numbers.
   void SetUnitMode(UnitMode mode);
-  // Likewise, but geometry, stock, clearance and coordinate systems keep their size.
+  // Changes the unit likewise, but converts geometry, stock, clearance and coordinate systems, so that they keep their
+  // size.
   void ConvertTo(UnitMode mode);
-  // Of the unit mode.
+  // What the next operation starts from, in the part's unit.
   MachiningDefaults &GetDefaults() { return setup.next[GetUnitMode()]; }
   double GetPartTolerance() const { return settings.partTol[GetUnitMode()]; }
 
-  // Geometry, of the visible objects.
+  // Geometry. Only visible objects count.
 
   int GetObjectCount() const { return database.GetObjectCount(); }
   int GetSurfaceCount() const { return database.GetSurfaceCount(); }
   int GetCurveCount() const { return database.GetCurveCount(); }
   const BoundingBox &GetGeometryBoundingBox() const { return database.GetBoundingBox(); }
-  // Of the surfaces; without any, of the curves that tell where the part lies (PartOutline.h). In the frame, if there
-  // is one.
+  // The box of the surfaces. Without any it is that of the curves that tell where the part lies (PartOutline.h). It is
+  // in the frame's coordinates if there is a frame.
   BoundingBox GetPartBox(const CoordFrame *frame = nullptr) const;
-  // As MDataBase::GetPartGeometry, in the part's unit.
+  // The geometry of MDataBase::GetPartGeometry, marked with the part's unit.
   Geom &GetPartGeometry();
   // The selected curves, in the order of their selection. The id changes only when they do.
   const MopRegionList &GetSelectedRegions();
-  // Null without one.
+  // Null without a stock.
   StockRecord *GetStock() const { return simulation.GetStock(); }
 
   ConstructionGrid &GetConstructionGrid() { return planeMan.grid; }
   const CoordFrame &GetConstructionPlane() const { return planeMan.grid.frame; }
-  // To the world's, with the spacing and extents of the settings.
+  // Puts the construction plane back on the world's XY plane, with the spacing and extents of the settings.
   void ResetConstructionPlane();
   // Makes this the construction plane, and shows the grid.
   void SetConstructionGrid(const CoordFrame &plane);
-  // To the frame of a coordinate system, which is shown too.
+  // Puts the construction plane on the frame of a coordinate system, and shows that system and the grid.
   void AlignCPlaneWithCsys(int index);
 
   // The operations, in machining order. Every change of the ring ends the simulation, drops the saved stocks from that
@@ -116,39 +119,44 @@ class PartModel : private MOperationLinks {
 
   const OperationRing &GetOperationRing() const { return operations; }
   bool HasOperation(const MopRecord *op) const;
-  // The last one before `op` that is no set-up operation, or null.
+  // The last operation before `op` that isn't a set-up operation, or null.
   MopRecord *FindPreviousOperation(const MopRecord &op) const;
-  // Those before `op`, or before a new one if it is null; in order.
+  // The operations before `op`, or before a new one if `op` is null; in machining order.
   std::vector<const MopRecord *> GetOperationsBefore(const MopRecord *op) const;
-  // Likewise.
+  // The operations behind `op`, or behind a new one if `op` is null; in machining order.
   std::vector<const MopRecord *> GetOperationsBehind(const MopRecord *op) const;
-  // Also the current tool, while a computation runs.
+  // Whether an operation has the tool. While a computation runs, the current tool is in use, too.
   bool IsToolUsed(const ToolEntry *tool) const;
 
-  // A new operation goes behind the last selected one, or with none selected to the end; HintNewOperation is sent. Only
-  // the first zero goes in front of all, while `zeroGoesFirst` is set and no operation is selected.
+  // Puts a new operation behind the last selected one, or at the end if none is selected, and sends HintNewOperation. A
+  // Set MCS goes in front of all operations if `zeroGoesFirst` is set, none is selected, and no other Set MCS stands
+  // there yet.
   MopRecord &AddOperation(Owned<MopRecord> op);
-  // Null at the front.
+  // The operation behind which a new one goes, unless it goes in front of all. Null without operations.
   MopRecord *GetOperationBeforeNew() const;
   bool zeroGoesFirst = false;
 
-  // For these the caller sends the hint that says what was done. All that take one out send HintOperationClosing first.
-  // Behind `after`; at the front for null.
+  // After these routines the caller sends the hint that says what was done. Those that take an operation out send
+  // HintOperationClosing first.
+
+  // Inserts the operation behind `after`, or in front of all if that is null.
   MopRecord &InsertOperationAfter(const MopRecord *after, Owned<MopRecord> op);
-  // Null when it is not in the ring.
+  // Takes the operation out of the ring. Null when it isn't there.
   Owned<MopRecord> RemoveOperation(const MopRecord *op);
-  // Those of a file, as they are. None is current afterwards.
+  // Appends the operations of a file as they are. No operation is current afterwards.
   void AppendOperations(OperationRing more);
   void DeleteAllOperations();
 
-  // The same consequences for one that stays: before it gets other blocks or another toolpath, and after that. Who
-  // knows already what it will cut gives an operation that does so, perhaps itself.
+  // Call these before and after an operation of the ring gets other blocks or another toolpath: that has the same
+  // consequences as a change of the ring. `successor` tells which later toolpaths miss some of the old cut, and go out
+  // of date: it is an operation with the new toolpath if that is known, the operation itself if none of the cut is
+  // missed, and null if all of it is gone.
   void BeginOperationChange(const MopRecord &op, const MopRecord *successor = nullptr);
   void EndOperationChange(const MopRecord &op);
   // To be called where the user has changed an operation in any other way.
   void NoteOperationEdit();
-  // New whenever the user has made, deleted, moved, generated or edited an operation; not where operations only follow
-  // the geometry or the stock.
+  // The stamp changes whenever the user makes, deletes, moves, generates or edits an operation, but not where
+  // operations only follow the geometry or the stock.
   ObjectId GetOperationStamp() const { return operationStamp; }
 
   // The selected operations, in ring order. With exactly one, that is the current operation: its regions are selected,
@@ -159,16 +167,17 @@ class PartModel : private MOperationLinks {
   const OperationSelection &GetSelectedOperations() const { return selectedOperations; }
   OperationSelection GetSelectedOrAllOperations() const;
   bool IsOperationSelected(const MopRecord *op) const;
-  // Null for none. Another than before ends the simulation.
+  // Makes this the only selected operation; null selects none. Unless it was so already, the simulation ends.
   void SetCurrentOperation(MopRecord *op, Notify notify = Notify::Yes);
   void SelectOperations(const OperationSelection &selection);
 
   // The machining frame: that of the last Set MCS or Rotate Table up to `op`, itself included; else the world's.
   // For null, and for an operation that is not in the ring yet, the frame behind GetOperationBeforeNew.
   CoordFrame GetOperationMcs(const MopRecord *op) const;
-  // The operation that has set it: null where it is the world's.
+  // The operation that has set the machining frame; null if that is the world's.
   const MopRecord *FindSetupOperation(const MopRecord *op) const;
-  // The Set MCS from whose zero it counts: null for the machine's, which a turned table keeps.
+  // The Set MCS that has set the zero of the machining frame. Null for the machine's own zero, which also counts after
+  // a Rotate Table.
   const MopRecord *FindZeroOperation(const MopRecord *op) const;
   // Refreshes the tops of part and uncut stock in the block, as seen in the machining frame of `op`.
   void GetClearanceExtents(const MopRecord *op, MopClearanceParams &clearance) const;

@@ -13,7 +13,8 @@ double FlatSizeOf(const BoundingBox &box) {
   return size.x * size.y;
 }
 
-// As seen from above. An extent that the box lacks counts as inside.
+// The share of the box that lies in the other one, as seen from above. Along an axis where the box has no extent only
+// its place counts.
 double ShareIn(const BoundingBox &other, const BoundingBox &box) {
   double share = 1;
   for (const int axis : {0, 1}) {
@@ -25,8 +26,11 @@ double ShareIn(const BoundingBox &other, const BoundingBox &box) {
   return share;
 }
 
-// One that is drawn past the edge, so that the tool runs out there. With less of it inside it is the next panel, which
-// overlaps by rounding. A small part lies so in the step round it, but that hardly reaches farther than the tool needs.
+// Whether the box lies across the edge of the panel like a rebate, which is drawn past the edge so that the tool runs
+// out there.
+// - The next panel may overlap this one by rounding, but with less of it inside.
+// - A small part lies in the step round it like that. But the step reaches past the part hardly farther than the tool
+//   needs, and a panel reaches farther past its rebate.
 bool LiesAsRebate(const BoundingBox &panel, const BoundingBox &box) {
   constexpr double kLeastShare = 0.2;
   const double farthest = bs_IsMetric() ? 25 : 1;

@@ -1,18 +1,20 @@
-// Where the part of a drawing lies. What is only drawn beside it, or across its edge, doesn't tell:
+// Where the part of a drawing lies. Some curves are only drawn beside it or across its edge, and don't count:
 //
-// - a closed curve that crosses one of more than four times its area, and has three quarters of its box in that one's,
-//   as a groove that runs out past the edge of a panel. An ear sticks out farther;
-// - one that fills its own box, crosses one of more than one and a half times its area, and reaches only a little past
-//   that one's box, as a rebate, an open slot or the shoulder of a tenon. A lug, or the stem of a T, that is a
-//   rectangle of its own reaches farther, and an ear may have a hole;
-// - a straight line that runs through a closed curve and out on both sides, as a middle line. At least a third of it
-//   lies there: a short notch may cross the side of an outline;
-// - a title and notes, whose letters came with the drawing. One closed curve must hold all else, and they stand beside
-//   its box. They count when they stand round it, or reach into it, and when one letter is higher than a quarter of its
-//   shorter side: then they are to be engraved.
+// - Grooves that run out past the edge of a panel: a closed curve that crosses another one with more than four times
+//   its area, and has at least three quarters of its box in the box of that one. An ear of the part sticks out farther,
+//   and counts.
+// - Rebates, open slots and the shoulders of tenons: a closed curve that fills its own box, crosses another one with
+//   more than one and a half times its area, and reaches only a little past the box of that one. A lug, or the stem of
+//   a T, may be a rectangle of its own, too, but it reaches farther, and counts. So does an ear with a hole in it.
+// - Middle lines: a straight line that runs through a closed curve and out on both sides, with at least a third of it
+//   in the box of that curve. The side of an outline may run through a notch in the same way, but with less of it
+//   inside, and counts.
+// - Titles and notes: letters that came with the drawing, and stand beside the box of all else, which must be that of
+//   one closed curve. They are to be engraved, and count, when they stand round that box, reach into it, or when one
+//   letter is higher than a quarter of its shorter side.
 #pragma once
 
 #include "objects/MGraphic.h"
 
-// Of the curves that tell it; in the frame's coordinates when there is one.
+// The box of the curves that count; in the frame's coordinates if there is a frame.
 BoundingBox outline_GetPartBox(const ObjectList &curves, const CoordFrame *frame = nullptr);

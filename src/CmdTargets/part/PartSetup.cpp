@@ -113,7 +113,7 @@ void PartSetup::MoveRotaryAxis(const Vec3 &way) {
   part.UpdateAllViews(HintMachineChanged);
 }
 
-// It turns.
+// The part turns.
 
 void PartSetup::TurnAlong(FrameMapping direction, const CoordFrame &frame) {
   part.simulation.TurnStock(direction, frame);

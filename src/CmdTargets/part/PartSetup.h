@@ -1,7 +1,7 @@
-// PartSetup: what was set up for the part and belongs to it. It alone says what becomes of that:
+// PartSetup: what was set up for the part and belongs to it. Only this class decides what becomes of the setup:
 //
 //   all geometry moves            MoveAlong          zeros, rotary axis, typed heights and limits go along
-//   it turns another face up      TurnAlong          these don't fit any more: they stay, and the user is told
+//   another face comes on top     TurnAlong          these don't fit any more: they stay, and the user is told
 //   another stock comes           StockZeros.h       zeros that lie on it may go along
 //   File > New                    Clear              all is as in a new document
 //   another part takes its place  MakeWay            feeds, material, tools, coordinate systems, kind of machine stay
@@ -52,31 +52,36 @@ class PartSetup {
   std::string stockMaterial;  // the one last chosen, as the file of cutting data names it; else empty
   bool axisIsSetUp = false;   // the machine's rotary axis, for this part; not one that a knowledge base has brought
   bool keepsZeros = false;    // another stock doesn't move them, and a remark says so: nobody is there to be asked
-  // The unit of a part from a STEP file, which may become that of a knowledge base; none for all others.
+  // The unit of a part from a STEP file, which may still be converted to that of a knowledge base; none for all other
+  // parts.
   std::optional<UnitMode> convertible;
 
-  // Another material gets the feeds with which a new part of it would start, in both units.
+  // Notes which material is cut. If it is another one, the next operation gets the feeds with which a new part of that
+  // material would start, in both units.
   void CutMaterial(const std::string &material);
 
-  // After curves and surfaces have moved by `way`: the stock, and all that was set up, follow. The rotary axis does so
-  // once an operation turns about it; before that the part is being brought onto the axis.
+  // Call this after curves and surfaces have moved by `way`: the stock, and all that was set up, follow. The rotary
+  // axis only follows once an operation turns about it; before that the part is being brought onto the axis.
   void MoveAlong(const Vec3 &way);
-  // After curves and surfaces were mapped by the frame: the stock follows. The way back is ToWorld, and needs no
-  // message.
+  // Call this after curves and surfaces were mapped by the frame: the stock follows, and the user is told what was set
+  // up and doesn't. ToWorld is the way back, and needs no message.
   void TurnAlong(FrameMapping direction, const CoordFrame &frame);
 
-  // Around a run that makes other operations current.
+  // Call these around a run that makes other operations current.
   NextChoice GetChoice() const;
   void PutBackChoice(const NextChoice &choice);
 
   void Clear();
-  // Before the part is removed. What was set up while there was none is for every part: that comes back.
+  // Call this before the part is removed. What was set up while there was no part is meant for every part, and comes
+  // back.
   void MakeWay();
-  // Of a part file, and of a knowledge base.
+  // The first takes the machine of a part file. The second takes from the machine of a knowledge base what isn't set up
+  // yet.
   void TakeOwnMachine(const MachineRecord &stored);
   void TakeMachineFrom(const MachineRecord &knowledge);
 
-  // Before each object that comes into the part; only the first one matters.
+  // Call this before each object that comes into the part. Only the first call matters: it notes what was set up
+  // without a part.
   void BeginPart();
 
  private:

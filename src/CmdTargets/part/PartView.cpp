@@ -10,7 +10,7 @@ PartViews::~PartViews() {
   }
 }
 
-// By index, and no further than the views that were there at the start: one may join or leave meanwhile.
+// Goes by index, and no further than the views that were there at the start: a view may join or leave meanwhile.
 void PartViews::Tell(const Update &update) {
   for (std::size_t i = 0, count = joined.size(); i < count; ++i) {
     if (joined[i]) joined[i]->OnUpdate(update);

@@ -9,14 +9,14 @@ struct CPlaneMan {
   ConstructionGrid grid;
   ConstructionGrid savedGrid;  // what comes back when the grid's pages are cancelled
 
-  // Both leave `snap`; the first also the margin, and makes the plane the world's.
+  // Both keep `snap`. ResetPlane also keeps the margin, and puts the plane on the world's XY plane.
   void ResetPlane(double spacing, double extentX, double extentY);
   void LoadFromGrid(const ConstructionGrid &stored);
 
-  // In the part file. ReadFailed also for numbers that are not finite.
+  // The grid in a part file. ReadFailed also for numbers that are not finite.
   Status WriteChunk(OutputFile &file) const;
   static Status ReadChunk(InputFile &file, ConstructionGrid &stored);
 };
 
-// For readers.
+// For readers of files, which refuse any other frame.
 bool frame_IsFinite(const CoordFrame &frame);

@@ -1,13 +1,15 @@
-// PostedPrograms: the programs that the part file has written, and which operations each holds. By that posting knows
-// what it may replace without a question, and which name it proposes.
+// PostedPrograms: the programs that were posted from the part file, and which operations each holds. This tells posting
+// what it may replace without a question, and which name to propose.
 //
 //   const PostedProgram *own = part.setup.posted.FindOwn(path);
 //   if (!own || !own->HoldsCutOf(operations) || !own->OthersThan(operations, all).empty()) Ask();
 //
-// One that holds no cut of them may be the only copy: that of the first side, whose operations are deleted.
+// A program that holds no cut of these operations may be the only copy of what it holds: that of the first side, whose
+// operations were deleted since.
 //
-// A copy of the part file has written none of them. It goes on proposing only the names that its user has typed. Who
-// saves a backup and then goes back has his programs again, unless the first file was saved by somebody else meanwhile.
+// A copy of the part file owns none of these programs, and goes on proposing only the names that its user has typed.
+// Whoever saves a backup under another name, and then saves under the first name again, owns the programs again, unless
+// somebody else has saved the first file meanwhile.
 #pragma once
 
 #include "cfiles/base/files/OutputFile.h"
@@ -29,25 +31,30 @@ struct PostedProgram {
 
   bool IsOwn() const { return !otherWriter; }
   bool Holds(const MopRecord &op) const { return std::ranges::count(operations, op.birth) > 0; }
-  // Or they are all that it holds. A turn of the table doesn't count: it may stay for the next side.
+  // Whether the program holds a cut of these operations, or holds nothing else. A turn of the table is no cut: it may
+  // stay for the next side.
   bool HoldsCutOf(const OperationSelection &posted) const;
-  // Those of the part that it holds and a new program of `posted` would not.
+  // The operations of the part that this program holds, and that a new program of `posted` would lose.
   OperationSelection OthersThan(const OperationSelection &posted, const OperationRing &all) const;
 };
 
 struct PostedPrograms {
   PostedPrograms() = default;
-  // Of a part file from before this list: by what its operations say. The title is that of the part.
+  // For a part file that is older than this list: takes the programs that its operations name. The title is that of the
+  // part.
   PostedPrograms(const OperationRing &operations, const std::string &title);
 
-  // Null for a file that is none of its own.
+  // The program with this path, if the part file owns it; else null.
   const PostedProgram *FindOwn(const std::string &path) const;
-  // The one whose name suits these operations: its own of this post, then its own, then others. For all operations it
-  // is the last that all went to; else one that holds no others. Null for a new name.
+  // The program whose name suits these operations, or null for a new name.
+  // - For all operations it is the last program to which all were posted.
+  // - For some operations it must hold no others, and holds as many of these as possible.
+  // - The part file's own programs of this post come first, then its own of other posts. Those that it doesn't own come
+  //   last, and only if the user has typed their names.
   const PostedProgram *FindLast(const std::string &post, const OperationSelection &operations,
                                 const OperationRing &all) const;
 
-  // When the run begins. If it fails, the program that was there before is still there.
+  // Call Add when the run begins, and TakeBack if it fails: then the program that was there before is still there.
   struct Change {
     ObjectId run = 0;
     std::vector<PostedProgram> before;
@@ -55,10 +62,11 @@ struct PostedPrograms {
   Change Add(PostedProgram program, bool holdsAll);
   void TakeBack(Change change);
 
-  // Before the part is saved there: elsewhere that makes a copy, but for a new part.
+  // Call this before the part is saved there. Unless the part is new, a path other than its own makes a copy.
   void BeginSaving(const std::string &path);
-  // One found elsewhere than where it was saved is a copy, unless it was moved: then it has kept its name, and nothing
-  // is left at the old place. Without a path the part is another one.
+  // Call this after a part was opened. A file that isn't where the part was saved is a copy, unless it was moved: then
+  // it has kept its name, and nothing is left at the old place. An empty path means another part, which owns none of
+  // the programs.
   void NoteOpened(const std::string &path);
 
   std::vector<PostedProgram> programs;  // the last one comes last

@@ -89,10 +89,11 @@ struct SettingsStore {
 
 // A value that is missing, can't be read or lies outside its limits leaves the default.
 Settings settings_Read(const SettingsStore &store);
-// What differs from what the store gives: all else may have been chosen in another window meanwhile.
+// Writes only what differs from the values that the store gives: all else may have been chosen in another window
+// meanwhile.
 void settings_Write(const Settings &settings, const SettingsStore &store);
 
 enum class SettingKind { Unknown, Value, Path };
 SettingKind settings_KindOf(std::string_view key);
-// False, and nothing changes, for an unknown key or a text that the store's reading would refuse.
+// Changes one setting. False, and nothing changes, for an unknown key or a text that settings_Read would refuse.
 [[nodiscard]] bool settings_Override(std::string_view key, std::string_view text, Settings &settings);

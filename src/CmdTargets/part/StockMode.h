@@ -16,16 +16,16 @@ class StockMode {
   bool IsOn() const { return on; }
   bool IsPartVisible() const { return !hidden; }
 
-  // Also loads the stock as the current operation has left it, and tells the views.
+  // Turns the mode on, loads the stock as the current operation has left it, and tells the views.
   void Enter();
-  // Whether it was on. The caller repaints.
+  // Turns the mode off, and returns whether it was on. The caller repaints.
   bool Leave();
 
-  // For when the setting is changed while the mode is on. Each does nothing a second time.
+  // These hide what the mode hides, and show it again, without changing the mode. A second call does nothing.
   void HideLayersAndCsys();
   void RestoreLayersAndCsys();
 
-  // While one lives everything has the user's own visibility: for saving.
+  // While a Pause lives, everything has the user's own visibility, so that it can be saved.
   class [[nodiscard]] Pause {
    public:
     explicit Pause(StockMode &paused) : mode(paused), wasHidden(paused.hidden) { mode.RestoreLayersAndCsys(); }

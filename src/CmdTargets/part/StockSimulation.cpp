@@ -115,7 +115,7 @@ void StockSimulation::ForgetStatesAfter(const MopRecord &op) {
 
 int StockSimulation::Quality() const { return part.settings.stockTol[part.GetUnitMode()]; }
 
-// One that came with a part file lacks the uncut state, and is made anew.
+// A model that came with a part file lacks the uncut state, and is made anew.
 bool StockSimulation::EnsureModel() {
   if (!stock) return false;
   if (stock->simulationModel && stock_StateFileExists(*stock->stateFile)) return true;

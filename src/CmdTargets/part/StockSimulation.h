@@ -1,8 +1,8 @@
 // StockSimulation: the part's stock, and the cutting of toolpaths into its model (Simulation/CutSim.h).
 //
-// The stock as each operation has left it is kept in a temporary file, and the next one starts from there. So every run
-// first cuts those before its operations whose stock is missing or old. Failures are reported here. Without a stock, a
-// model or a toolpath there is nothing to simulate, which is no failure.
+// The stock that each operation has left is kept in a temporary file, from which the next operation starts. So every
+// run first cuts the earlier operations whose stock is missing or old. Failures are reported here. Without a stock or a
+// toolpath there is nothing to simulate, which is no failure.
 #pragma once
 
 #include <chrono>
@@ -20,8 +20,8 @@ Status MakeStockFileName(std::string &path);
 
 // How far a simulation by hand goes before it pauses.
 enum class SimulateUntil { NextMove, NextZLevel, End };
-// On the way. Often is for a simulation that one watches, with the settings' moves from picture to picture; else
-// drawing gets a quarter of the time.
+// How often a run repaints the view. Often is for a simulation that the user watches: the settings say how many moves
+// there are from picture to picture. With Seldom drawing takes at most a quarter of the time.
 enum class Repaint { No, Seldom, Often };
 
 class StockSimulation {
@@ -30,57 +30,61 @@ class StockSimulation {
 
   // The stock.
 
-  // Null without one.
+  // Null without a stock.
   StockRecord *GetStock() const { return stock.get(); }
-  // In place of the old one, which it gives back; null for none. Sends HintStockChanged. Its model is made when it is
-  // first needed.
+  // Replaces the stock, and returns the old one; both may be null. Sends HintStockChanged. The new stock's model is
+  // made when it is first needed.
   Owned<StockRecord> SetStock(Owned<StockRecord> made);
-  // Both make its model anew, and put the toolpaths that rely on it out of date. Without a stock they do nothing,
-  // but the first still sends HintStockMoved.
+  // Both also make the stock's model anew, and put the toolpaths that rely on the stock out of date. Without a stock
+  // they do nothing, except that MoveStock still sends HintStockMoved.
   void MoveStock(const Vec3 &way);
-  // After the part was mapped so.
+  // Call this after the part was mapped in this way.
   void TurnStock(FrameMapping direction, const CoordFrame &frame);
   // Frees the stock and all saved states. The caller sends HintStockChanged.
   void DeleteSimulation();
 
-  // Its model.
+  // The stock's model.
 
-  // Whether there is one now.
+  // Makes the model if it is missing. False without a stock, or when that fails.
   bool EnsureModel();
-  // Anew and uncut, after the stock, the simulation module or the accuracy has changed. Sends HintStockChanged.
+  // Makes the model anew and uncut, after the stock, the simulation module or the accuracy has changed. Sends
+  // HintStockChanged.
   void RebuildStockModel();
   // Loads the state after the current operation or, with none current, what the last run has left; else the uncut
   // stock.
   void RestoreOperationStock();
-  // What it loads now, it also loads when none is current any more.
+  // Notes the stock of the current operation, so that RestoreOperationStock still loads it when no operation is current
+  // any more.
   void KeepOperationStock();
-  // Deletes its file; before the record is freed.
+  // Deletes the file of a saved state. Call this before the state's record is freed.
   void ForgetState(StockStateFile &state);
-  // From the settings.
+  // Both take the colours from the settings.
   void SetSimulationColors();
   void SetComparisonColors();
 
-  // Whether the operation has left one, and nothing has changed up to there.
+  // Whether the stock that the operation has left is saved, and nothing has changed up to there.
   bool HasStockAfter(const MopRecord &op) const;
 
-  // At the start of a command that cuts to an end: most are done before a picture on the way would help.
+  // Holds pictures back for a moment. Call this at the start of a command that simulates to the end: most are done
+  // before a picture on the way would help.
   void HoldPictures();
 
-  // Whole operations of the ring. Aborted when the user has stopped it, or the status of a failure.
+  // Simulation of whole operations. Aborted when the user has stopped it, or the status of a failure.
 
   Status SimulateOperation(MopRecord &op, Repaint repaint = Repaint::Seldom);
-  // Every operation up to `last` anew.
+  // Simulates every operation up to `last` anew.
   Status SimulateUpTo(MopRecord &last, Repaint repaint = Repaint::Seldom);
-  // After a run: tells the user which operations have clashed, for the next ones may have cut their marks away.
+  // Tells the user which operations have clashed. Call this after a run: the picture may not show them all, because
+  // later operations may have cut the marks away.
   void TellClashes() const;
 
-  // By hand, over the selected operations or else all. A cancel pauses it, and the next call goes on from there. After
-  // the end of several none is current, so that the stock can be seen.
+  // Simulation by hand, over the selected operations, or all if none is selected. A cancel pauses it, and the next call
+  // goes on from there. After the end of several operations none is selected, so that the stock can be seen.
 
   void Simulate(SimulateUntil until);
-  // Ends it and loads the uncut stock.
+  // Ends the simulation and loads the uncut stock.
   void Rewind();
-  // Ends it; the model stays as it is. To be called before a toolpath changes, for the stepper points into it.
+  // Ends the simulation; the model stays as it is. Call this before a toolpath changes, for the stepper points into it.
   void ResetSimulation();
   // Null unless a simulation is running or paused; the view then draws the tool there.
   const ClStepper *GetStepper() const;

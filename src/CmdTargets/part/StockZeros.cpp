@@ -10,7 +10,7 @@ namespace {
 constexpr int kPlaces = 27;
 constexpr PerUnit<double> kNear{0.002, 0.05};  // the box of a faceted cylinder isn't exact
 
-// Of 1 to 27: along each axis the low end, the middle and the high end.
+// The point of the box at one of the places 1 to 27: along each axis the low end, the middle or the high end.
 Vec3 PlaceOf(const BoundingBox &box, int place) {
   const int index = place - 1;
   const auto along = [&](int axis, int step) { return std::lerp(box.min[axis], box.max[axis], step / 2.0); };
@@ -44,8 +44,8 @@ Vec3 StayOnAxis(const CoordFrame &zero, int place, const Vec3 &next, const PartM
   return isOnAxis && (isOfBar || std::ranges::any_of(part.GetOperationRing(), turns)) ? axis.FootOf(next) : next;
 }
 
-// Of the part to which it was set. Surfaces that came later, as copies for a second vice, stand behind the others, and
-// take no zero along.
+// Whether the zero is still at its place on the part to which it was set. Surfaces that came later, as copies for a
+// second vice, stand behind the others in the list, and take no zero along.
 bool IsStillOnPart(const CoordFrame &zero, int place, const PartModel &part) {
   BoundingBox box;
   return std::ranges::any_of(part.database.GetObjects(kAllSurfaces), [&](const MGraphic *surface) {
@@ -56,7 +56,8 @@ bool IsStillOnPart(const CoordFrame &zero, int place, const PartModel &part) {
   });
 }
 
-// None without a stock, and for a zero that lies nowhere.
+// Where the zero belongs now. None without a stock, for a zero that has no place, and for one that is still on its own
+// part.
 std::optional<Vec3> FindNext(const MopRecord &op, const PartModel &part) {
   const CoordFrame &zero = *op.mcsFrame;
   const std::optional<BoundingBox> stockBox = zeros_StockBox(zero, part);

@@ -38,33 +38,34 @@ struct ToolType {
   bool IsMill() const;
   bool Is(MillToolShape shape) const { return kind == static_cast<int>(shape); }
   bool Is(DrillToolKind drillKind) const { return kind == static_cast<int>(drillKind); }
-  // All of them, in the dialog's order.
+  // All fields of the type, in the dialog's order.
   std::vector<ToolField> Fields() const;
   bool Has(ToolMeasure measure) const;
 };
 
 // The milling types, then the hole-making ones.
 std::span<const ToolType> ToolTypes();
-// By its record's kind, which follows from the measures. Null for a kind that has no name.
+// The type of a tool, by its record's kind, which follows from the measures. Null for a kind that isn't among the
+// types.
 const ToolType *ToolTypeOf(const ToolEntry &tool);
 
-// They make a tool, but for a user-defined one, which needs a profile too.
+// Values that make a tool, except that a user-defined one needs a profile, too.
 ToolValues DefaultToolValues(const ToolType &type, UnitMode units);
 ToolValues ToolValuesOf(const ToolEntry &tool);
-// Only what its type shows; a tool may hold more from elsewhere. It needs a type.
+// Only the values that the tool's type shows; a tool from elsewhere may hold more. The tool must have a type.
 ToolValues ShownToolValues(const ToolEntry &tool);
-// In anything that the type shows.
+// Whether the values differ in anything that the type shows.
 bool ToolValuesDiffer(const ToolType &type, const ToolValues &a, const ToolValues &b);
 
 // Both fail for measures that make no tool, and then change nothing. `profile` is for a user-defined tool.
 Status CreateTool(const ToolType &type, const ToolValues &values, const Trace *profile, Owned<ToolEntry> &tool);
-// In place, for operations point to it; it keeps what ToolValues does not hold.
+// Changes the tool in place, for operations point to it. What ToolValues doesn't hold stays.
 Status RebuildTool(const ToolType &type, const ToolValues &values, const Trace *profile, ToolEntry &tool);
 // After such a failure: which value is wrong, and why, in the user's language.
 std::string WhyNoTool(const ToolType &type, const ToolValues &values);
 
 std::vector<ToolEntry *> ToolList_OfType(ToolList &tools, const ToolType &type);
-// The first of that type; null when there is none.
+// The first tool of that type with this name; null when there is none.
 ToolEntry *ToolList_FindByName(ToolList &tools, const ToolType &type, const std::string &name);
 // 0 for an empty list.
 int ToolList_MaxToolNumber(const ToolList &tools);

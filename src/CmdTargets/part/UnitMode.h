@@ -25,5 +25,5 @@ inline constexpr PerUnit<double> kMillimetresPer{kMillimetresPerInch, 1};
 
 // The radius of the tool that defaults are made for.
 inline constexpr PerUnit<double> kBaseLength{0.25, 6};
-// Of a stock around a part that is flat.
+// Half the thickness of the stock around a flat part.
 inline constexpr PerUnit<double> kDefaultStockThickness{0.25, 6};

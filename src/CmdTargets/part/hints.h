@@ -96,7 +96,7 @@ inline constexpr Hint<> HintKnowledgeBaseLoaded{9, kModifies};
 inline constexpr Hint<> HintPlacementChanged{14};  // or what is displayed: fit the view
 inline constexpr Hint<> HintMachineChanged{156, kModifies};
 inline constexpr Hint<ViewSnapshot *> HintCaptureView{2006};  // the part is being saved
-// It is about to be replaced, merged into or freed: commands and picks end, sheets close, the stock mode is left.
+// The part is about to be replaced, merged into or freed: commands and picks end, sheets close, the stock mode is left.
 inline constexpr Hint<History> HintPartClosing{4001};
 inline constexpr Hint<> HintTitleChanged{4005};    // and the path
 inline constexpr Hint<> HintProgramWritten{4006};  // `setup.lastProgram`
@@ -123,7 +123,7 @@ inline constexpr Hint<> HintRegionsChanged{59, kModifies};               // or t
 inline constexpr Hint<> HintOperationsRemoved{60, kModifies};
 inline constexpr Hint<> HintOperationMoved{61, kModifies};  // or pasted
 inline constexpr Hint<const MopRotateParams *> HintPreviewRotation{157};
-// It is about to leave the part: its sheets close, and whoever points to it lets go.
+// The operation is about to leave the part: its sheets close, and whoever points to it lets go.
 inline constexpr Hint<MopRecord *> HintOperationClosing{4002};
 
 // Toolpaths and their editor.

@@ -18,7 +18,7 @@ bool MakesHoles(const MopRecord &op) {
   return mop_GetCategory(op) == MopCategory::HoleMaking || op.type == HolePocketing || op.type == ThreadMilling;
 }
 
-// Its levels begin where those before it have left material.
+// Whether the levels of a facing begin where the operations before it have left material.
 bool FacesRest(const MopRecord &op) { return op.type == MopType::Facing && op.strategy && !op.strategy->cut.useGivenZ; }
 
 // Whether the stock was higher than one of its curves.
@@ -31,7 +31,7 @@ bool LiesBelowStock(const MopRecord &op) {
   return op.clearance->stockTop > lowest + bs_GetTolerance(Tolerance::General);
 }
 
-// Its ramps begin where those before it have left material.
+// Whether the ramps of an operation begin where the operations before it have left material.
 bool RampsToRest(const MopRecord &op) {
   using enum MopType;
   const bool clearsArea =

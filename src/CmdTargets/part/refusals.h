@@ -11,7 +11,7 @@ inline const UserText kNoTool{61492, "No active tool!  Please load tool before p
 inline const UserText kNoStock{61493, "No active stock! Please load stock before proceeding."};
 inline const UserText kNoRegions{62074, "No regions found! Please select regions before proceeding."};
 inline const UserText kInvalidParameters{62288, "Invalid parameters!  Please check your settings and try again."};
-// Edits have taken out all that it did.
+// For a toolpath from which edits have removed every motion.
 inline const UserText kNoMotion{
     0, "No motion is left in the toolpath: there is nothing to post or to copy.  Generate the operation again."};
 
