@@ -39,7 +39,7 @@ struct Batch {
 
 // The steps. Each reports its own failure.
 
-// None where that can't be read, which its own step will report.
+// The unit of the job's knowledge base. None without one, and when it can't be read, which its own step will report.
 std::optional<UnitMode> UnitsOfKnowledgeBase(const Batch &batch) {
   InputFile file;
   PartFileContents contents;
@@ -89,7 +89,8 @@ Status GenerateAll(Batch &batch) {
   return result.status;
 }
 
-// So that no night's work is lost for a folder. Where it can't be made, the write that follows says so.
+// Makes a folder that is missing, so that no night's work is lost for the lack of it. If that fails, the write that
+// follows says so.
 void MakeFolder(const std::filesystem::path &folder) {
   std::error_code ignored;
   std::filesystem::create_directories(folder, ignored);
@@ -161,8 +162,8 @@ bool IsKnown(std::string_view key) {
          settings_KindOf(key) != SettingKind::Unknown;
 }
 
-// Of a line that gives no key: `PostAll = YES`, `PostAll: YES`, `PostAll YES` or `PostAll`, which means YES. More words
-// behind it are a note, which has neither.
+// Key and value of a line that was passed over, such as `PostAll = YES`, `PostAll: YES`, `PostAll YES` or `PostAll`,
+// which means YES. A line with more words is a note, and has neither.
 std::pair<std::string_view, std::string_view> KeyAndValueOf(std::string_view line) {
   line = MStr_Trimmed(line);
   const std::string_view key = line.substr(0, line.find_first_of("=: \t"));
@@ -232,7 +233,7 @@ void SettleProgramName(const std::string &usualExtension, Settings &settings) {
   std::string &name = settings.postOutputFile, &extension = settings.postNameExtension;
   std::ranges::replace(name, '\\', '/');
   std::error_code ignored;
-  // As a whole, for "." and ".." are folders, as "left/" is.
+  // The path is made normal as a whole, for a name that ends with "." or ".." is a folder, as "left/" is.
   const std::filesystem::path path =
       std::filesystem::absolute(settings.outputFolder / std::filesystem::path(name), ignored).lexically_normal();
   const std::string typed = path.extension();

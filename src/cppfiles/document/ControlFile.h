@@ -7,14 +7,18 @@
 //   PostAll       := YES
 //   SaveFileName  := done/bracket.qxp
 //
-// Any key of the settings replaces that setting for this run; without an OutputFolder the program lands beside the
-// control file. PostOutputFile may be a path, from that folder on, and have an extension. The steps come in a fixed
-// order, whatever the file's: PartFileName, KnowledgeBaseName, ToolLibraryName, RegionsFileName,
-// RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with SaveFileName). Each
-// prints "KEY: done" or "KEY: failed: why", PostAll also the program's path, and the first that fails ends the batch.
-// Relative paths start at the control file; folders that are missing are made. No step is done when a result would
-// replace the other one or what the job reads, unless it is a part file over a part file. Nor is any when
-// a known key lacks its ":=" or has an impossible value.
+// Settings: any key of the settings replaces that setting for this run. Without an OutputFolder the program goes beside
+// the control file. PostOutputFile may be a path, from that folder on, and have an extension.
+//
+// Steps: they come in a fixed order, whatever the file's: PartFileName, KnowledgeBaseName, ToolLibraryName,
+// RegionsFileName, RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with
+// SaveFileName). Each prints "KEY: done" or "KEY: failed: why", PostAll also the program's path. The first that fails
+// ends the batch.
+//
+// Paths: a relative path starts at the control file. Folders that are missing are made.
+//
+// Refusals: no step is done when a known key lacks its ":=" or has an impossible value. Nor is any when a result would
+// replace the other result or something that the job reads; only a part file may replace a part file.
 #pragma once
 
 #include <cstdio>
@@ -33,6 +37,7 @@ struct BatchConsole {
 // Messages go through the host table as ever.
 BatchResult RunControlFile(const std::string &path, CLumDoc &doc, const BatchConsole &console = {});
 
-// For a process that only runs a batch, once its host table is filled: SIGINT and SIGTERM cancel the batch, and end the
-// process with 1 if that has not happened within a second. A write that the system refuses fails, and raises no signal.
+// Makes SIGINT and SIGTERM cancel the batch, and end the process with 1 if that has not happened within a second. A
+// write that the system refuses then fails, and raises no signal. Call this in a process that only runs a batch, once
+// its host table is filled.
 void batch_WatchSignals();

@@ -7,7 +7,7 @@
 #include "cfiles/base/files/InputFile.h"
 #include "cfiles/base/files/OutputFile.h"
 
-// The number is that of the bytes of a pixel.
+// The value is the number of bytes of a pixel.
 enum class PixelFormat { Rgb = 3, Rgba = 4 };
 // Only Jpeg is read and written.
 enum class ImageType { Bmp = 1, Gif = 2, Jpeg = 3, Targa = 4 };
@@ -20,14 +20,15 @@ class CImageSnapshot {
   PixelFormat GetFormat() const { return format; }
   // Counted from the top; the rows follow each other without a gap.
   std::span<std::uint8_t> Row(int y);
-  // The library's, of the last failure.
+  // What the JPEG library has said of the last failure.
   const std::string &GetMessage() const { return message; }
 
   void Clear() { *this = {}; }
-  // A new size is white. False, and it is empty, for none or more than 64 million pixels.
+  // Changes the size. All pixels become white, unless size and format stay the same. False, and the picture is empty,
+  // for no pixels or more than 64 million.
   [[nodiscard]] bool Resize(int newWidth, int newHeight, PixelFormat newFormat);
 
-  // Both from where the file stands. After a failure of loading it is empty.
+  // Both begin where the file stands. When loading fails, the picture is empty.
   [[nodiscard]] bool SaveToFile(OutputFile &file, ImageType type);
   [[nodiscard]] bool LoadFromFile(InputFile &file, PixelFormat wanted, ImageType type);
 

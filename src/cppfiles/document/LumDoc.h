@@ -26,17 +26,17 @@ struct DocumentSetup {
   std::function<std::optional<std::string>(const std::string &proposed)> askSavePath = [](auto &) {
     return std::nullopt;
   };
-  // A part file was opened or saved: for the recent files.
+  // Called when a part file was opened or saved: for the recent files.
   std::function<void(const std::string &path)> notePartFile = [](auto &) {};
 };
 
 class CLumDoc : public PartModel {
  public:
-  // Reads the settings, and is an empty part.
+  // Reads the settings, and begins with an empty part.
   explicit CLumDoc(DocumentSetup documentSetup = {});
   ~CLumDoc() override;
 
-  // For the windows; plain code is handed a reference. There must be one.
+  // The document, for the windows; plain code is handed a reference. There must be a document.
   static CLumDoc &Get();
 
   CMopMan mopMan{*this};
@@ -45,23 +45,23 @@ class CLumDoc : public PartModel {
   CRegionMan regionMan{*this};
   CPostMan postMan;
 
-  // Into the store of the setup; the document never does that by itself.
+  // Writes the settings into the store of the setup. The document never does that by itself.
   void WriteSettings() const;
 
-  // Of its part file. Empty for a new part, an imported one and one that came in damaged, so that Save asks. A change
-  // sends HintTitleChanged.
+  // The path of the part file. Empty for a new part, an imported one and one that came in damaged, so that Save asks. A
+  // change sends HintTitleChanged.
   const std::string &GetPath() const { return path; }
-  // Of the file that it came from, whatever its format.
+  // The path of the file that the part came from, whatever its format.
   const std::string &GetSourcePath() const { return source; }
-  // The name of the file that it came from, without folder and extension; else "Untitled".
+  // The name of the file that the part came from, without folder and extension; else "Untitled".
   std::string GetTitle() const;
 
-  // Before anything that would lose changes. False when the user cancels, or saving fails.
+  // Call this before anything that would lose changes. False when the user cancels, or saving fails.
   [[nodiscard]] bool AskToSave();
 
-  // An empty part, without asking.
+  // Begins an empty part, without asking.
   void New();
-  // Any file of PartFormats.h, without asking. After a failure all is as it was. A partner's job overwrites all.
+  // Opens any file of PartFormats.h, without asking. After a failure all is as it was. A partner's job overwrites all.
   Status OpenPath(const std::string &file, Overwrite overwrite = {});
 
   // Both give Aborted, without a message, when the dialog is cancelled.
@@ -70,13 +70,14 @@ class CLumDoc : public PartModel {
   Status SaveTo(const std::string &file);
   // Whether another window or program has written the part's file since it was opened or saved here.
   bool WasChangedElsewhere() const;
-  // Its own path, or else that of the file that it came from with the extension of a part file.
+  // The path of the part file. Without one it is that of the file that the part came from, with the extension of a part
+  // file.
   std::string ProposePath() const;
 
   // The commands "Inch" and "Millimeter": this part and all new ones have that unit. Asks first when that deletes
   // operations. Remarks say what became of the tools, and that new parts now have another unit.
   void ChangeUnits(UnitMode mode);
-  // False when the user would rather keep the operations, which go with the part's unit.
+  // Asks whether the operations may be deleted, if there are any, since another unit deletes them.
   bool MayChangeUnits() const;
 
  private:

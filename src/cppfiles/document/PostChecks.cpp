@@ -142,7 +142,8 @@ void AddMissingRotation(const OperationSelection &operations, const OperationRin
   }
 }
 
-// Of the operations that set up the machine only the last one counts, so a turn of the table drops the zero before it.
+// Finds an operation that a turn of the table has parted from its zero. Of the operations that set up the machine only
+// the last one counts, so the turn drops the zero before it.
 void AddLostZero(const OperationSelection &operations, const OperationRing &all,
                  std::vector<PostObjection> &objections) {
   const MopRecord *zero = nullptr, *turn = nullptr;
@@ -207,7 +208,8 @@ const MopRecord *FindZeroBehindAll(const OperationRing &all) {
   return zero;
 }
 
-// One that looks another way is for the next side, which has no operations yet.
+// Finds a zero behind all operations, which none of them uses. If it looks another way, it is for the next side, which
+// has no operations yet.
 void AddUnusedZero(const OperationSelection &operations, const OperationRing &all,
                    std::vector<PostObjection> &objections) {
   const MopRecord *zero = FindZeroBehindAll(all);

@@ -1,7 +1,7 @@
 // What would make a program wrong although it can be written, and what its reader should know.
 //
-// An objection is raised before posting. A user is asked; a batch refuses, or says a slight one and goes on. Remarks
-// (remarks.h) stand beside a good program.
+// Objections are raised before posting. A user is asked; a batch refuses to post, but for a slight objection it only
+// adds a remark. Remarks (remarks.h) stand beside a good program.
 #pragma once
 
 #include <vector>
@@ -11,10 +11,10 @@
 
 struct PostDefinition;
 
-// For the user: behind commas, in the order of the operations, each once.
+// The names of the operations for the user, with commas between them, in the order of the operations, each once.
 std::string post_NamesOf(const OperationSelection &operations);
 
-// Missing, or older than something that it was computed from. An edit by hand does not count.
+// Whether the toolpath is missing, or older than something that it was computed from. An edit by hand does not count.
 bool post_IsToolpathUnfit(const MopRecord &op);
 
 struct PostObjection {
@@ -23,13 +23,17 @@ struct PostObjection {
   bool isSlight = false;
 };
 
-// Toolpaths that are unfit or have no speed or feed; different tools under one number, since a machine loads only the
-// first (slight where they cut alike); and operations without the turn of the table that stands before them in `all`.
+// Finds
+// - toolpaths that are unfit, or have no speed or feed,
+// - different tools with the same number, since a machine loads only the first (slight where they have the same shape),
+// - operations that are posted without the turn of the table that stands before them in `all`.
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all);
 
-// For the program of a machine, which names no zero: operations for which a turn of the table has ended the zero that
-// was set before it, or else those that don't have their zero in common; or else a zero that was set behind them all
-// (slight, for the next clamping may have it).
+// Finds the first of these faults of the zero, which the program of a machine doesn't name:
+// - An operation is not measured from the zero that was set for it, because a turn of the table after that has ended
+//   it.
+// - An operation needs another zero than those before it, or the part clamped in another way.
+// - A zero was set behind all operations, so that none uses it (slight, for the next clamping may have it).
 std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operations, const OperationRing &all,
                                                const MachineRecord &machine);
 
@@ -37,8 +41,9 @@ std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operati
 std::vector<PostObjection> post_FindMissingLengths(const OperationSelection &operations,
                                                    const PostDefinition &definition);
 
-// Mills and drills that turn counter-clockwise.
+// Finds mills and drills that turn counter-clockwise.
 std::vector<Remark> post_FindRemarks(const OperationSelection &operations);
-// What the post makes of the tools' registers, and for which holes its shift is enough for reverse boring.
+// Finds the same, and also what the post writes for the tools' registers, and through which holes a tool for reverse
+// boring fits when the post moves it aside.
 std::vector<Remark> post_FindRemarks(const OperationSelection &operations, const PostDefinition &definition,
                                      bool metric);

@@ -32,7 +32,8 @@ std::string WordsOf(std::string_view console) {
   return words;
 }
 
-// Its exit code is always 0; only the last line tells. None when that is no count.
+// The number of errors, which only the last line of QXPostC tells: its exit code is always 0. None when that line has
+// no count.
 std::optional<int> ErrorCountOf(std::string_view console) {
   console = MStr_Trimmed(console);
   std::string_view line = console.substr(console.rfind('\n') + 1);

@@ -21,18 +21,23 @@ class PostJob {
   ~PostJob();
 
   const std::string &OutputPath() const { return output; }
-  // It has one name in each folder, so only the holder of the lock may write it. It goes with the job.
+  // The path of the CL text for QXPostC. All jobs in a folder use the same name, so only the holder of the lock may
+  // write the file. It is deleted with the job.
   std::string ClPath() const;
 
-  // Waits for other processes and jobs that post into that folder. Aborted; WriteFailed when there is no such folder.
+  // Locks the output's folder, after waiting for other processes and jobs that post into it. Aborted when the user
+  // cancels the wait; WriteFailed when there is no such folder.
   Status LockFolder(const std::function<void()> &whileWaiting);
   // CannotOpenFile without QXPostC.
   Status Start(const std::string &definition, bool withListing);
   // Whether Finish would return at once.
   bool HasEnded() const { return process.HasClosedOutput(); }
 
-  // Waits. After Aborted the job runs on, and this may be called again. Interrupted when the process was killed;
-  // WriteFailed with its last words when it has made no good program. One with errors is kept as NAME.failed.
+  // Waits for the end of QXPostC.
+  // - Aborted: the user has cancelled the wait. The job runs on, and this may be called again.
+  // - Interrupted: the process was killed.
+  // - WriteFailed: it has made no good program, and its words are in `complaint`. A program with errors is kept as
+  //   NAME.failed.
   Status Finish(std::string &complaint);
   // After Ok: what the user should know of the program, one fact each.
   std::vector<std::string> Notes() const;

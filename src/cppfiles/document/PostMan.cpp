@@ -37,7 +37,7 @@ std::vector<fs::path> DefinitionsIn(const std::string &folder) {
 
 bool IsBuiltIn(const std::string &post) { return post == kAptPost || post == kDesktopMillPost; }
 
-// It names one file in the output folder, and no hidden one.
+// Changes a name so that it stands for one file in the output folder, and for no hidden one.
 std::string AsFileName(std::string name) {
   std::ranges::replace_if(
       name, [](unsigned char c) { return c == '/' || c == '\\' || c < ' ' || c == 0x7F; }, '-');
@@ -108,7 +108,7 @@ BoundingBox BoxOfProgram(const PartModel &part) {
   return stock_GetCurrentBox(*stock, box) == Status::Ok ? box : stock->box;
 }
 
-// As large as it has ever been.
+// The box of the part and of the stock, as large as the stock has ever been.
 BoundingBox BoxOfWorkpiece(const PartModel &part) {
   BoundingBox box = BoxOfProgram(part);
   if (part.GetStock()) box = bbox_Union(box, part.GetStock()->box);

@@ -19,17 +19,18 @@ inline constexpr std::string_view kAptPost = "APT CLS", kDesktopMillPost = "SELV
 // What the name of a program ends with when the settings have no extension.
 inline constexpr char kClExtension[] = ".cls", kMachineExtension[] = ".nc";
 
-// As it is by default, it is that of a batch.
+// By default the request is that of a batch.
 struct PostRequest {
-  // There is a user: what speaks against posting (PostChecks.h) is a question, and remarks and the program are shown
-  // afterwards. Else the remarks are the caller's.
+  // Whether there is a user. Then what speaks against posting (PostChecks.h) is a question, and remarks and the program
+  // are shown afterwards. In a batch the remarks are left to the caller.
   bool attended = false;
   // The sheet "Select Post-Processor", which changes the settings; Aborted when it is cancelled. May be empty.
   std::function<Status()> selectPost;
-  // Else RunPost returns once QXPostC has started, and PollJobs sees to the rest.
+  // Whether RunPost waits for QXPostC. If not, it returns once QXPostC has started, and PollJobs sees to the rest.
   bool wait = true;
-  // Else, unless the sheet was shown, the program is named after the part, and after its first operation too when it
-  // has not all of them.
+  // Whether the program keeps the name that the settings have. If not, it is named after the part, and after its first
+  // operation, too, when it doesn't hold all of them. But the sheet, if it is shown, begins with the name that these
+  // operations had last.
   bool keepName = false;
 };
 
@@ -39,35 +40,35 @@ class CPostMan {
  public:
   CPostMan(CLumDoc &document, std::string installedPosts) : doc(document), usualFolder(std::move(installedPosts)) {}
 
-  // That of the settings, or the installation's.
+  // The folder of the post definitions: that of the settings, or the installation's.
   std::string GetPostFolder() const;
-  // The shipped one for mills in the part's unit.
+  // The shipped post for mills in the part's unit.
   std::string GetUsualPost() const;
-  // That of the settings; until one is chosen, the usual one.
+  // The post of the settings, or the usual one until the user has chosen one.
   std::string GetPost() const;
   // The two built-in posts, then the titles of the definitions in that folder, sorted.
   std::vector<std::string> BuildPostList() const;
   std::string GetOutputPath() const;
-  // Of the program to which this post last took these operations; empty when there is none. In the present folder if
-  // its own is gone.
+  // The path of the program to which this post last took these operations; empty when there is none. If its folder is
+  // gone, it is a path in the present one.
   std::string LastPathFor(const std::string &post, const OperationSelection &operations) const;
   bool withListing = false;
 
-  // NoToolpath when none has one with a motion, or the objections stand; Aborted when the sheet is cancelled or the
-  // waiting is.
+  // Posts the operations. NoToolpath when none has a toolpath with a motion, or an objection stands; Aborted when the
+  // user cancels the sheet or the wait, or keeps a program that would be replaced.
   Status RunPost(const OperationSelection &operations, const PostRequest &request);
 
-  // Runs that nobody waits for. While there are some, the program calls PollJobs from time to time.
+  // Whether there are runs that nobody waits for. While there are, the program calls PollJobs from time to time.
   bool HasJobs() const { return !jobs.empty(); }
   void PollJobs();
-  // Waits for those that were submitted, and stops those that were cancelled.
+  // Waits for the runs that were submitted, and stops those that were cancelled.
   void EndJobs();
 
   // Outside programs (Registry.h). None is waited for.
 
-  // Empty unless it is installed. It is looked for once.
+  // The path of an outside program; empty unless it is installed. Each is looked for once.
   const std::string &FindProgram(OutsideProgram program) const;
-  // With the viewer of the settings, else the G-code editor, else the desktop's own program for text.
+  // Shows a program with the viewer of the settings, else the G-code editor, else the desktop's own program for text.
   Status ShowOutput(const std::string &path) const;
   Status SendToDnc() const;
   // Hands the CL text to the verification program.
@@ -99,7 +100,7 @@ class CPostMan {
   Status WriteCl(const std::string &path, const OperationSelection &operations, bool withToolComment = false);
   Status WriteDesktopMill(const std::string &path, const OperationSelection &operations) const;
   Status RunDefinition(const OperationSelection &operations, const PostRequest &request);
-  // None for a built-in post, or when it can't be read.
+  // The definition of the post. Null for a built-in post, or when it can't be read.
   Owned<PostDefinition> ReadDefinition() const;
   std::vector<Remark> FindRemarks(const OperationSelection &operations) const;
   PostedPrograms::Change NoteProgram(const std::string &path, const OperationSelection &operations);

@@ -1,10 +1,10 @@
-// CRegistry: where the outside programs are. That is no choice of the user's but of whoever installs them, in the file
+// CRegistry: where the outside programs are. Whoever installs them, and not the user, writes that into the file
 // quarrix-programs.ini:
 //
 //   [Programs]
 //   DncSender=/opt/dnc/send
 //
-// It is looked for in the folder "quarrix" of the user's configuration folder, and then in /etc/xdg/quarrix.
+// The file is looked for in the folder "quarrix" of the user's configuration folder, and then in /etc/xdg/quarrix.
 #pragma once
 
 #include <optional>
@@ -16,8 +16,8 @@ class CRegistry {
   CRegistry();
   explicit CRegistry(std::vector<std::string> paths) : files(std::move(paths)) {}
 
-  // From the first file that has the key; names are compared without case. The text is as it is stored, but for blanks
-  // or double quotes around it.
+  // The value of the key in the first file that has it. Names are compared without case. Blanks or double quotes around
+  // the value are left out.
   std::optional<std::string> ReadString(std::string_view section, std::string_view key) const;
 
  private:
