@@ -1,8 +1,8 @@
 // The frame that is drawn round a sheet, with a title block in it. It is no part, and the parts in it are no openings.
 //
-// A plate can be an upright rectangle too, with texts and lines in it. But only the lines of a title block begin on the
-// frame and end inside it, or make a box with texts in its corner: engraved ones keep off the edge, and bend lines run
-// from edge to edge, or to an opening.
+// A plate can also be a rectangle with its sides along the axes, and have texts and lines in it. But only the lines of
+// a title block begin on the frame and end inside it, or make a box with texts in its corner: engraved ones keep off
+// the edge, and bend lines run from edge to edge, or to an opening.
 //
 // Several sheets may lie beside each other, and something forgotten far away. So the frames are measured together, by
 // the closed curves. In one that doesn't fill the drawing the lines must also end on each other: it may be a view of a

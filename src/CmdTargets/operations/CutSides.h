@@ -20,8 +20,8 @@
 //
 // Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
 // steps of a hole. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it. Where
-// the profile goes through the stock, a curve in an upright rectangle that lies in no other one may be a part on its
-// sheet, or an opening in a plate.
+// the profile goes through the stock, a curve may be a part on its sheet, or an opening in a plate, if the curve round
+// it is a rectangle with its sides along the axes, and lies in no other one.
 //
 // An outline is what a profile cuts out, round its outside, at any height. It and the profile of a window in it go
 // about as deep, through all of the stock or about half. Between the two there may be curves that run the same way as
