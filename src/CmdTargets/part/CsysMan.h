@@ -50,8 +50,8 @@ class CCsysMan {
   // MCS and WCS are refused with a message.
   bool DeleteCsys(int index);
 
-  // Takes in the coordinate systems of a part file; an empty list changes nothing. Replace also takes over its MCS and
-  // WCS, Append keeps ours.
+  // Takes in the coordinate systems of a part file, in place of ours or beside them; an empty list changes nothing.
+  // Append keeps our own MCS and WCS.
   void MergeCsysList(ListMerge merge, CsysList stored);
 
   // The list in a part file.

@@ -41,7 +41,7 @@ class CFeedsSpeedsDatabase {
   const Keys &GetToolMaterials() const { return toolMaterials; }
 
   // The data of the line with these three keys. Zeros when the file has the keys, but no line with all three; none when
-  // it doesn't have one of them.
+  // one of them is unknown.
   std::optional<FeedsSpeedsEntry> FindEntry(const std::string &type, const std::string &stockMaterial,
                                             const std::string &toolMaterial) const;
 
@@ -55,8 +55,7 @@ class CFeedsSpeedsDatabase {
   std::map<std::array<std::string, 3>, FeedsSpeedsEntry> entries;
 };
 
-// What Load Feeds/Speeds works out, each value from the one before. Speeds are whole numbers, and so are cut feeds in
-// millimetres.
+// What Load Feeds/Speeds works out, step by step. Speeds are whole numbers, and so are cut feeds in millimetres.
 double feeds_SurfaceSpeed(UnitMode units, const FeedsSpeedsEntry &entry);  // in m/min or ft/min
 double feeds_SpindleSpeed(UnitMode units, double surfaceSpeed, double toolDiameter);
 // The listed feed, or less for a tool that is thinner than the listed diameter. Pointed tools have the diameter 0, and

@@ -1,16 +1,18 @@
 // OperationDefaults: the blocks that a new operation starts from. At first they are those of MopDefaults.h, and then
 // those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
 //
-// A narrower tool gets shorter steps in Drilling and Engraving. Where the user leaves such a step alone, it isn't
-// remembered: the step that was last chosen stays, and with it the width of the tool for which it was chosen.
+// In Drilling and Engraving a step that was only shortened for a narrower tool, and left alone by the user, isn't
+// remembered. The step that was last chosen stays, and with it the width of the tool for which it was chosen.
 //
 // What Drilling starts from depends on the tool:
 // - A tool that has made marks, or holes as shallow as for a magnet or a hinge, starts from the last one that it made,
 //   until it drills a deeper hole.
+// - A new centre drill starts from the last mark of another one, or else goes at most as deep as its pilot is long.
 // - Every other tool starts from the last hole, also if that was corrected since, or came with a part file.
-// - A reamer starts from the last hole, too, but with the depth that was typed for a reamer since then.
-// - A hole for a hinge, which a wide or a flat drill makes without its tip, also counts as the last hole. But narrow
-//   drills then add their tip as they did before it, for they may well go through.
+// - A reamer starts from the last hole, too, but with the depth that was typed for a reamer since then, if any.
+//   What a reamer makes never counts as the last hole.
+// - A hole for a hinge, which a wide or a flat drill makes without its tip, also counts as the last hole. But whether a
+//   narrow drill adds its tip stays as it was before that hole, for it may well go through.
 #pragma once
 
 #include <cmath>
@@ -51,8 +53,8 @@ struct LastDrilling {
 
 class OperationDefaults {
  public:
-  // Returns the blocks that the type has of strategy, hole and rotation. For Drilling take the hole from DrillingWith,
-  // since it depends on the tool.
+  // The blocks that a new operation of this type starts from: its strategy, hole or rotation. For Drilling take the
+  // hole from DrillingWith, since it depends on the tool.
   MopBlocks Get(MopType type, UnitMode units) const;
   // The widths of the tools for which the steps in these blocks were chosen. The steps of MopDefaults.h are for the
   // usual width.
@@ -65,15 +67,15 @@ class OperationDefaults {
   void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
 
   // Whether the "Top (T)" that a new operation takes over was typed on a lower side of the part, before the table
-  // turned. False on every side where AcceptTop was called for it.
+  // turned. False on a side for which AcceptTop was called.
   bool HasTopOfLowerSide(const HeightZero &zero, UnitMode units, const MopRecord &op) const;
   void AcceptTop(UnitMode units, const HeightZero &zero, const MopRecord &op);
 
   // What Drilling starts from with this tool.
   LastDrilling DrillingWith(const ToolEntry &tool, UnitMode units) const;
   // Remembers the hole of a drilling that was made, edited or read from a file. Other operations are ignored. For an
-  // edited one `before` has the old values: if they are the same, or those of an older hole, the last hole stays the
-  // last. Only the drill of an older shallow hole then starts from that as it was corrected.
+  // edited drilling `before` has the old values. If nothing was changed, or an older hole was corrected, the last hole
+  // stays the last; but a drill whose last hole was that older, shallow one starts from the corrected hole.
   void RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before = nullptr);
 
   // Calls `change(type, cut)` for each remembered cut block in this unit.
@@ -83,7 +85,7 @@ class OperationDefaults {
       if (key.second == units) change(key.first, cut);
     }
   }
-  // Call this when each Set MCS has moved with the part: the remembered zeros follow.
+  // Call this when the part has moved, and every Set MCS with it: the remembered zeros follow.
   void MoveZeros(UnitMode units, const Vec3 &way);
 
  private:

@@ -67,8 +67,7 @@ class PartModel : private MOperationLinks {
     Send({hint, sender, &object}, hint.effect);
   }
 
-  // Whether the part has changed since it was opened or saved: by a hint that modifies it, in the database, or because
-  // somebody called SetModified.
+  // Whether the part has changed since it was opened or saved.
   bool IsModified() const { return modified || database.GetChangeStamp() != savedStamp; }
   void SetModified(bool isModified = true);
 
@@ -148,9 +147,11 @@ class PartModel : private MOperationLinks {
   void DeleteAllOperations();
 
   // Call these before and after an operation of the ring gets other blocks or another toolpath: that has the same
-  // consequences as a change of the ring. `successor` tells which later toolpaths miss some of the old cut, and go out
-  // of date: it is an operation with the new toolpath if that is known, the operation itself if none of the cut is
-  // missed, and null if all of it is gone.
+  // consequences as a change of the ring. `successor` tells what is cut from then on, so that later toolpaths that miss
+  // some of the old cut go out of date. It is
+  // - an operation with the new toolpath, if that is known already,
+  // - `op` itself, if nothing will be missed, or if the caller sees to that afterwards (OutdateForLostCut),
+  // - null, if nothing of the old cut remains.
   void BeginOperationChange(const MopRecord &op, const MopRecord *successor = nullptr);
   void EndOperationChange(const MopRecord &op);
   // To be called where the user has changed an operation in any other way.

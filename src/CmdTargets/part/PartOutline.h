@@ -5,13 +5,13 @@
 //   and counts.
 // - Rebates, open slots and the shoulders of tenons: a closed curve that fills its own box, crosses another one with
 //   more than one and a half times its area, and reaches only a little past the box of that one. A lug, or the stem of
-//   a T, may be a rectangle of its own, too, but it reaches farther, and counts. So does an ear with a hole in it.
+//   a T, may be a rectangle of its own, too, but it reaches farther, and counts. An ear with a hole in it also counts.
 // - Middle lines: a straight line that runs through a closed curve and out on both sides, with at least a third of it
 //   in the box of that curve. The side of an outline may run through a notch in the same way, but with less of it
 //   inside, and counts.
 // - Titles and notes: letters that came with the drawing, and stand beside the box of all else, which must be that of
-//   one closed curve. They are to be engraved, and count, when they stand round that box, reach into it, or when one
-//   letter is higher than a quarter of its shorter side.
+//   one closed curve. Letters that stand round that box, or reach into it, are to be engraved, and count. So are they
+//   when one of them is higher than a quarter of the box's shorter side.
 #pragma once
 
 #include "objects/MGraphic.h"

@@ -64,7 +64,7 @@ class PartSetup {
   // axis only follows once an operation turns about it; before that the part is being brought onto the axis.
   void MoveAlong(const Vec3 &way);
   // Call this after curves and surfaces were mapped by the frame: the stock follows, and the user is told what was set
-  // up and doesn't. ToWorld is the way back, and needs no message.
+  // up and doesn't follow. ToWorld is the way back, and needs no message.
   void TurnAlong(FrameMapping direction, const CoordFrame &frame);
 
   // Call these around a run that makes other operations current.
@@ -75,9 +75,9 @@ class PartSetup {
   // Call this before the part is removed. What was set up while there was no part is meant for every part, and comes
   // back.
   void MakeWay();
-  // The first takes the machine of a part file. The second takes from the machine of a knowledge base what isn't set up
-  // yet.
+  // Takes the machine of a part file.
   void TakeOwnMachine(const MachineRecord &stored);
+  // Takes from the machine of a knowledge base what isn't set up yet.
   void TakeMachineFrom(const MachineRecord &knowledge);
 
   // Call this before each object that comes into the part. Only the first call matters: it notes what was set up

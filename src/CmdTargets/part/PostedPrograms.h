@@ -4,8 +4,8 @@
 //   const PostedProgram *own = part.setup.posted.FindOwn(path);
 //   if (!own || !own->HoldsCutOf(operations) || !own->OthersThan(operations, all).empty()) Ask();
 //
-// A program that holds no cut of these operations may be the only copy of what it holds: that of the first side, whose
-// operations were deleted since.
+// A program that holds no cut of these operations may be the only copy of its cuts: those of the first side, for
+// example, whose operations were deleted since.
 //
 // A copy of the part file owns none of these programs, and goes on proposing only the names that its user has typed.
 // Whoever saves a backup under another name, and then saves under the first name again, owns the programs again, unless
@@ -31,8 +31,8 @@ struct PostedProgram {
 
   bool IsOwn() const { return !otherWriter; }
   bool Holds(const MopRecord &op) const { return std::ranges::count(operations, op.birth) > 0; }
-  // Whether the program holds a cut of these operations, or holds nothing else. A turn of the table is no cut: it may
-  // stay for the next side.
+  // Whether the program holds a cut of these operations, or holds nothing but them. A turn of the table is no cut: it
+  // may stay for the next side.
   bool HoldsCutOf(const OperationSelection &posted) const;
   // The operations of the part that this program holds, and that a new program of `posted` would lose.
   OperationSelection OthersThan(const OperationSelection &posted, const OperationRing &all) const;
@@ -48,13 +48,13 @@ struct PostedPrograms {
   const PostedProgram *FindOwn(const std::string &path) const;
   // The program whose name suits these operations, or null for a new name.
   // - For all operations it is the last program to which all were posted.
-  // - For some operations it must hold no others, and holds as many of these as possible.
+  // - For some operations it is the program that holds the most of them, and none of the part's other operations.
   // - The part file's own programs of this post come first, then its own of other posts. Those that it doesn't own come
   //   last, and only if the user has typed their names.
   const PostedProgram *FindLast(const std::string &post, const OperationSelection &operations,
                                 const OperationRing &all) const;
 
-  // Call Add when the run begins, and TakeBack if it fails: then the program that was there before is still there.
+  // Call Add when the run begins, and TakeBack if it fails, for the file then still holds the old program.
   struct Change {
     ObjectId run = 0;
     std::vector<PostedProgram> before;
@@ -62,7 +62,7 @@ struct PostedPrograms {
   Change Add(PostedProgram program, bool holdsAll);
   void TakeBack(Change change);
 
-  // Call this before the part is saved there. Unless the part is new, a path other than its own makes a copy.
+  // Call this before the part is saved under this path. Unless the part is new, a path other than its own makes a copy.
   void BeginSaving(const std::string &path);
   // Call this after a part was opened. A file that isn't where the part was saved is a copy, unless it was moved: then
   // it has kept its name, and nothing is left at the old place. An empty path means another part, which owns none of

@@ -47,8 +47,8 @@ struct ZeroMove {
 // What has come. If it is only operations, zeros on the part's box wait for the next stock.
 enum class Newcomer { Stock, Operations };
 
-// Call this after the change. Asks one question for all zeros that have left their places, puts them there again, and
-// returns the moves. While the part's setup has `keepsZeros`, the answer is No.
+// Call this after the change. If zeros have left their places, it asks once whether they may go there again, and
+// returns the moves that were made. While the part's setup has `keepsZeros`, the answer is No.
 std::vector<ZeroMove> zeros_FollowStock(PartModel &part, Newcomer newcomer = Newcomer::Stock);
 // Makes the moves, and then turns them round, so that the next call leads back: for Undo, and then again for Redo. A
 // zero that was set elsewhere meanwhile stays there.

@@ -17,7 +17,7 @@ bool CutsTheSame(const MopRecord &op, const MopRecord &successor);
 bool MissesCut(const MopRecord &changed, const MopRecord *successor, const MopRecord &later);
 
 // Call this after a toolpath was edited; `before` has the old one. Puts the later operations out of date that miss what
-// it no longer cuts.
+// the new one no longer cuts.
 void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartModel &part);
 
 // Whether `later` came down or crossed where `changed` had cut:

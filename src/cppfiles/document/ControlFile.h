@@ -10,7 +10,7 @@
 // Settings: any key of the settings replaces that setting for this run. Without an OutputFolder the program goes beside
 // the control file. PostOutputFile may be a path, from that folder on, and have an extension.
 //
-// Steps: they come in a fixed order, whatever the file's: PartFileName, KnowledgeBaseName, ToolLibraryName,
+// Steps: whatever their order in the file, they are done in this one: PartFileName, KnowledgeBaseName, ToolLibraryName,
 // RegionsFileName, RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with
 // SaveFileName). Each prints "KEY: done" or "KEY: failed: why", PostAll also the program's path. The first that fails
 // ends the batch.

@@ -77,7 +77,7 @@ class CLumDoc : public PartModel {
   // The commands "Inch" and "Millimeter": this part and all new ones have that unit. Asks first when that deletes
   // operations. Remarks say what became of the tools, and that new parts now have another unit.
   void ChangeUnits(UnitMode mode);
-  // Asks whether the operations may be deleted, if there are any, since another unit deletes them.
+  // Asks whether the operations may go, which another unit deletes. True, without a question, if there are none.
   bool MayChangeUnits() const;
 
  private:

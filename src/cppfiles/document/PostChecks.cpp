@@ -208,8 +208,8 @@ const MopRecord *FindZeroBehindAll(const OperationRing &all) {
   return zero;
 }
 
-// Finds a zero behind all operations, which none of them uses. If it looks another way, it is for the next side, which
-// has no operations yet.
+// Finds a zero behind all operations, which none of them uses. A zero that looks another way is left out: it is for the
+// next side, which has no operations yet.
 void AddUnusedZero(const OperationSelection &operations, const OperationRing &all,
                    std::vector<PostObjection> &objections) {
   const MopRecord *zero = FindZeroBehindAll(all);

@@ -30,8 +30,7 @@ struct PostObjection {
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all);
 
 // Finds the first of these faults of the zero, which the program of a machine doesn't name:
-// - An operation is not measured from the zero that was set for it, because a turn of the table after that has ended
-//   it.
+// - An operation is not measured from the zero that was set for it, because a turn of the table stands between them.
 // - An operation needs another zero than those before it, or the part clamped in another way.
 // - A zero was set behind all operations, so that none uses it (slight, for the next clamping may have it).
 std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operations, const OperationRing &all,

@@ -50,7 +50,7 @@ class CPostMan {
   std::vector<std::string> BuildPostList() const;
   std::string GetOutputPath() const;
   // The path of the program to which this post last took these operations; empty when there is none. If its folder is
-  // gone, it is a path in the present one.
+  // gone, the path is in the present output folder.
   std::string LastPathFor(const std::string &post, const OperationSelection &operations) const;
   bool withListing = false;
 

@@ -18,7 +18,7 @@ std::string FromEnvironment(const char *name, const std::string &usual) {
   return value && *value ? value : usual;
 }
 
-// The name of the desktop's entry for that program, as "org.gnome.TextEditor.desktop".
+// The name of the desktop entry of the program for plain text, as "org.gnome.TextEditor.desktop".
 std::string NameOfEntry() {
   ChildProcess query;
   std::string answer;
