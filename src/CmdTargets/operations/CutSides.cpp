@@ -289,41 +289,41 @@ class CarvedArea {
 
 void AskAbout(const Doubts &doubts, bool areCutThrough) {
   remarks_AddDoubt(
-      "Closed curves that lie in others and are cut round their outside: %1.  Holes need the other \"Cut "
-      "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
-      "New profiles keep that side until you change it back.  Leave out a frame round the parts.",
+      "Closed curves that are inside others and cut on their outside: %1.  Cut holes in a separate operation with the "
+      "other \"Cut Start Side\".  In this operation it would spoil the curves that are right.  New profiles keep the "
+      "other side until you change it back.  Don't select a frame round the parts.",
       doubts.outside);
   remarks_AddDoubt(
-      "Pockets that are cut round their outside: %1.  Their walls need the other \"Cut Start Side\".  It would "
-      "spoil islands and outlines: cut those in an operation of their own.  New profiles keep that side until you "
-      "change it back.  A step round a pocket, or an inlay for it, is right as it is.",
+      "Pockets that are cut on their outside: %1.  Choose the other \"Cut Start Side\" for the walls of pockets.  It "
+      "would spoil islands and outlines, so cut these in a separate operation.  New profiles keep the other side until "
+      "you change it back.  A step round a pocket, or an inlay for it, is right as it is.",
       doubts.pockets);
   remarks_AddDoubt(
-      "Islands in pockets that are cut on their inside: %1.  They are milled away.  They need the other \"Cut Start "
-      "Side\", in an operation of their own.  Holes are right as they are.",
+      "Islands in pockets that are cut on their inside: %1.  They will be milled away.  Cut them in a separate "
+      "operation with the other \"Cut Start Side\".  Holes are right as they are.",
       doubts.islands);
   remarks_AddDoubt(
-      "Outlines with other curves in them that are cut on their inside: %1.  A part becomes too small that way, and "
-      "holes that are cut with it may become too large.  Outlines need the other \"Cut Start Side\": a new profile "
-      "starts with that of the last one.  Where that would spoil others that run the other way, turn these with "
+      "Outlines with other curves in them that are cut on their inside: %1.  The part will be too small, and holes "
+      "that are cut with it may be too large.  Choose the other \"Cut Start Side\" for outlines: a new profile starts "
+      "with the side of the last one.  If that would spoil curves that run the other way, turn those round with "
       "Reverse Curve first.",
       doubts.outlines);
   remarks_AddDoubt(
-      "Outlines with other curves in them that are cut on their inside: %1.  If these are parts in the rectangle of "
-      "their sheet, they become too small: choose the other Cut Start Side.  Openings are right as they are.",
+      "Outlines with other curves in them that are cut on their inside: %1.  If they are parts in the rectangle of "
+      "their sheet, they will be too small: choose the other \"Cut Start Side\".  Openings are right as they are.",
       areCutThrough ? doubts.outlinesInSheet : 0);
   remarks_AddDoubt(
-      "Pairs of circles round one centre that are both cut on their inside: %1.  What stands between the two is "
-      "lost, a step or a ring.  Cut the two in operations of their own: a step to its own depth, the outside of a "
+      "Pairs of circles with the same centre that are both cut on their inside: %1.  The step or ring between the two "
+      "circles will be lost.  Cut the two circles in separate operations: a step to its own depth, the outside of a "
       "ring with the other \"Cut Start Side\".",
       doubts.stepsLost);
   remarks_AddDoubt(
-      "Small circles in no outline that are cut round their outside: %1.  If the drawing has only the openings of a "
-      "part, all of them need the other \"Cut Start Side\".",
+      "Small circles that are in no outline and cut on their outside: %1.  If the drawing shows only the openings of a "
+      "part, choose the other \"Cut Start Side\" for all of them.",
       doubts.smallCircles);
   remarks_AddDoubt(
-      "Closed curves that are only scratched along their inside: %1.  For the tracks of a circuit board, and all else "
-      "that shall stay whole, choose the other \"Cut Start Side\".",
+      "Closed curves that are only scratched along their inside: %1.  For the tracks of a circuit board, and "
+      "everything else that must stay whole, choose the other \"Cut Start Side\".",
       doubts.scratched);
 }
 
@@ -346,10 +346,11 @@ void sides_Doubt(const SheetCurves &curves) {
   }
   AskAbout(doubts, curves.areCutThrough);
   if (windows.ofOthers > 0) {
-    remarks_Add({0,
-                 "Closed curves in this outline that another profile cuts round their outside: %1.  Windows need the "
-                 "other \"Cut Start Side\" there, but bosses and parts on a sheet don't.",
-                 {std::to_string(windows.ofOthers)}});
+    remarks_Add(
+        {0,
+         "Closed curves in this outline that another profile cuts on their outside: %1.  If they are windows, choose "
+         "the other \"Cut Start Side\" in that profile.  Bosses and parts on a sheet are right as they are.",
+         {std::to_string(windows.ofOthers)}});
   }
 }
 
@@ -361,9 +362,8 @@ void sides_DoubtCarving(CutSide side, const SheetCurves &curves) {
   const auto carved =
       std::ranges::count_if(trace_TracesOf(curves.others), [&](const Trace *curve) { return area.Holds(*curve); });
   if (carved == 0) return;
-  remarks_AddDoubt(
-      {0,
-       "Closed curves that aren't selected and lie in what is carved: %1.  They are cut away with all else "
-       "there.  To engrave only the selected lines, choose \"On Condition\".",
-       {std::to_string(carved)}});
+  remarks_AddDoubt({0,
+                    "Closed curves in the carved area that aren't selected: %1.  They will be cut away with everything "
+                    "else there.  To engrave only the selected lines, choose \"On Condition\".",
+                    {std::to_string(carved)}});
 }

@@ -41,7 +41,7 @@ void drillfeeds_Doubt(const MopRecord &drilling, const PartModel &part) {
   const double perTurn = FeedPerTurn(*drilling.feeds);
   if (!BreaksDrill(perTurn, *drilling.tool, part.IsMetric()) || !AreLeftByMill(*drilling.feeds, part)) return;
   remarks_AddDoubt({0,
-                    "The drill has the feed of a mill, and goes in by %1 a turn.  That breaks most drills as thin as "
-                    "%2.  Set its feed in Load Feeds/Speeds first.",
+                    "The drill has the feed of a mill, and goes in by %1 per turn.  That breaks most drills that are "
+                    "only %2 thick.  Set the feed of the drill in Load Feeds/Speeds first.",
                     {text_Format("%.2g", perTurn), text_Format("%.4g", 2 * Tool_Record(*drilling.tool).radius)}});
 }

@@ -152,8 +152,8 @@ bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
   const auto text = [](double value) { return text_Format("%.6g", value); };
   const UserText question{
       0,
-      "The speed and the feed are still those of another tool: %1 turns, %2 a minute.  For this "
-      "one the same cutting data give %3 and %4.  Take these?",
+      "The speed and the feed are still those of another tool: %1 turns and %2 per minute.  For this tool the same "
+      "cutting data give %3 and %4.  Use these?",
       {text(op.feeds->spindleSpeed), text(op.feeds->cutFeed), text(own->spindleSpeed), text(own->cutFeed)}};
   const bool isTaken = appsup_Ask(question);
   if (isTaken) {

@@ -86,13 +86,15 @@ bool Skims(const MopRecord &op) {
 
 bool Accepts(const std::vector<MopRecord *> &lower) {
   const auto skimming = std::ranges::count_if(lower, [](const MopRecord *op) { return Skims(*op); });
-  const UserText question{0,
-                          "Operations that cross lower than the new clearance: %1.  Give it to them, too?",
-                          {std::to_string(lower.size())}};
+  const UserText question{
+      0,
+      "Operations that cross the part below the new clearance: %1.  Use the new clearance for them as well?",
+      {std::to_string(lower.size())}};
   if (skimming == 0) return appsup_Ask(question);
-  return appsup_Ask({0,
-                     "%1\n\nBetween their cuts some still pass below it, as their Cut Transfer is \"Skim\": %2.",
-                     {appsup_Text(question), std::to_string(skimming)}});
+  return appsup_Ask(
+      {0,
+       "%1\n\nOperations that will still move lower between their cuts, because their Cut Transfer is \"Skim\": %2.",
+       {appsup_Text(question), std::to_string(skimming)}});
 }
 
 }  // namespace

@@ -93,7 +93,7 @@ void DoubtTopOfLowerSide(const PartModel &part, const MopRecord &record) {
   if (!CutsFromTypedTop(record.type)) return;
   if (!part.setup.sheets.HasTopOfLowerSide(ZeroOfNew(part), part.GetUnitMode(), record)) return;
   remarks_AddDoubt({0,
-                    "\"Top (T)\" is still %1, as on a lower side of the part.  Type that of this side.",
+                    "\"Top (T)\" is still %1, the height of a lower side of the part.  Type the height of this side.",
                     {text_Format("%.6g", record.strategy->cut.givenZ)}});
 }
 
@@ -310,7 +310,7 @@ std::string NamesOf(const auto &operations) {
 }
 
 bool MayReplaceEdits(const std::vector<const MopRecord *> &edited) {
-  return appsup_Ask({0, "These toolpaths were edited by hand: %1.  Replace them by new ones?", {NamesOf(edited)}});
+  return appsup_Ask({0, "These toolpaths were edited by hand: %1.  Replace them with new ones?", {NamesOf(edited)}});
 }
 
 void OfferNewDepth(const MopBlocks &before, const MopRecord &edited, PartModel &part) {
@@ -318,7 +318,7 @@ void OfferNewDepth(const MopBlocks &before, const MopRecord &edited, PartModel &
   if (others.empty()) return;
   const double depth = depths_Of(edited);
   const UserText question{0,
-                          "These still go %1 deep along the same curves: %2. Make them %3 deep, too?",
+                          "These operations are still %1 deep along the same curves: %2.  Make them %3 deep as well?",
                           {text_Format("%.6g", depths_Of(before)), NamesOf(others), text_Format("%.6g", depth)}};
   if (!appsup_Ask(question)) return;
   for (MopRecord *op : others) depths_Change(depth, *op, part);
@@ -380,7 +380,7 @@ namespace {
 
 void RemarkLostCurves(const MopRecord &record) {
   if (!record.regions || record.regions->lost == 0) return;
-  remarks_Add({0, "Curves that it had before are gone: %1.", {std::to_string(record.regions->lost)}});
+  remarks_Add({0, "Curves of this operation that no longer exist: %1.", {std::to_string(record.regions->lost)}});
 }
 
 void NoteRestOfSheet(const MopRecord &record, const MopRecord *edited, const PartModel &part) {
@@ -430,7 +430,7 @@ void DoubtDepthOfLastHoles(const MopRecord &record, const PartModel &part) {
   const auto last = std::ranges::find(drillings, record.tool, &MopRecord::tool);
   if (last == drillings.end() || depth <= DepthOf(*last) || GoesOnDeeper(drillings, *last, depth)) return;
   remarks_AddDoubt({0,
-                    "The holes become %1 deep, as the last ones.  With this tool those before were only %2 deep.",
+                    "The holes will be %1 deep, like the last ones.  The last holes with this tool were only %2 deep.",
                     {text_Format("%.6g", depth), text_Format("%.6g", DepthOf(*last))}});
 }
 
@@ -479,10 +479,11 @@ Status CMopMan::Compute(MopDraft &draft) {
   const bool fitsWithoutStock = status == Status::NoToolpath && !isDoubted && FitsWithoutStock(draft);
   if (status != Status::Ok) part.UpdateAllViews(HintErasePreview);  // what was drawn of it so far
   if (fitsWithoutStock) {
-    return report_Error(status, appsup_Text({0,
-                                             "The tool has room there only without the Stock of %1.  Type less, or "
-                                             "take a smaller tool.",
-                                             {text_Format("%.4g", record.strategy->cut.stock)}}));
+    return report_Error(
+        status,
+        appsup_Text({0,
+                     "The tool only has room without the Stock of %1.  Type a smaller Stock, or use a smaller tool.",
+                     {text_Format("%.4g", record.strategy->cut.stock)}}));
   }
   // What the engine has said of a tool that gets nowhere tells more than any advice.
   const bool hasReason = status == Status::Unsupported || (status == Status::NoToolpath && !heard.remarks.empty());
@@ -524,8 +525,8 @@ void PassOn(const MopDraft &draft) {
 Status MakeMissingStock(const MopRecord &op, PartModel &part) {
   QX_TRY(MakeBoxStock(part));
   remarks_Add({0,
-               "%1: there was no stock, so this begins with a block that just holds the part.  On a larger one the "
-               "tool goes into it at rapid.",
+               "%1: there was no stock, so this uses a block that is just as large as the part.  If your block is "
+               "larger, the tool will run into it at rapid.",
                {NameOf(op)}});
   return Status::Ok;
 }

@@ -20,7 +20,7 @@ UserText ReasonWithoutToolpath(const MopRecord &record, bool hasPart) {
   if (RoughsFullStepsOnly(record)) {
     return {0,
             "Nothing is left to cut: between its levels this tool reaches no stock above the part.  \"Clear Flats\" "
-            "cuts what is less than a step."};
+            "also cuts what is thinner than a step."};
   }
   switch (record.type) {
     case HorizontalRoughing:
@@ -29,7 +29,7 @@ UserText ReasonWithoutToolpath(const MopRecord &record, bool hasPart) {
     case PlungeReRoughing:
       return {0, "Nothing is left to cut: between its levels this tool reaches no stock above the part."};
     case ReMachining:
-    case ValleyReMachining: return {0, "Nothing is left to cut: this tool gets no farther than the one before."};
+    case ValleyReMachining: return {0, "Nothing is left to cut: this tool reaches no farther than the previous one."};
     case PencilTracing: return {0, "The part has no corner in which this tool touches both sides."};
     case ParallelHillMachining:
     case HorizontalHillMachining: return {0, "The part has no slope between these angles."};
@@ -41,15 +41,15 @@ UserText ReasonWithoutToolpath(const MopRecord &record, bool hasPart) {
     case Facing:
     case Pocketing:
     case AdvancedPocketing:
-    case PocketFinishing: return {0, "The selected curves leave this tool no room.  Take a smaller one."};
+    case PocketFinishing: return {0, "The tool has no room in the selected curves.  Use a smaller tool."};
     case Profiling:
     case AdvancedProfiling:
       if (hasPart && record.strategy->cut.sideFromModel) {
         return {0,
-                "On the side that \"Determine using 3D Model\" takes the tool has no room beside the curves.  Take a "
-                "smaller one."};
+                "The tool has no room on the side of the curves that \"Determine using 3D Model\" chooses.  Use a "
+                "smaller tool."};
       }
-      return {0, "On this side of the curves the tool has no room.  Take the other side, or a smaller tool."};
+      return {0, "The tool has no room on this side of the curves.  Choose the other side, or use a smaller tool."};
     default: return {};
   }
 }
@@ -58,19 +58,19 @@ UserText AdviceWithoutToolpath(const MopRecord &record, bool hasPart) {
   const bool leavesNothing = record.type == MopType::ReMachining && record.tool && record.tool->mill &&
                              record.strategy->cut.refToolDiameter <= 2 * record.tool->mill->radius;
   if (leavesNothing) {
-    return {
-        0,
-        "The Reference Tool Diameter is that of the tool that went before. It must be larger than that of this tool."};
+    return {0,
+            "Type the diameter of the previous tool as Reference Tool Diameter.  It must be larger than the diameter "
+            "of this tool."};
   }
   // Curves are often still selected from the operation before.
   const bool needsCurves = std::ranges::count(rules_Find(record.type)->needs, Need::Regions) > 0;
   if (needsCurves || !record.regions || record.regions->traces.empty()) return ReasonWithoutToolpath(record, hasPart);
   if (RoughsFullStepsOnly(record)) {
     return {0,
-            "The selected curves leave this tool no room, or less than a step, which \"Clear Flats\" cuts.  With none "
-            "selected the whole part is cut."};
+            "The tool has no room in the selected curves, or only what is thinner than a step is left there, which "
+            "\"Clear Flats\" cuts.  To cut the whole part, select no curves."};
   }
-  return {0, "The selected curves leave this tool no room. With none selected the whole part is cut."};
+  return {0, "The tool has no room in the selected curves.  To cut the whole part, select no curves."};
 }
 
 }  // namespace
@@ -79,7 +79,7 @@ std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool has
   if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record, hasPart));
   if (status == Status::UnreadableProgram) return mop_GetProgramPath(record.strategy->cut);
   if (status == Status::OpenLoop && record.type == MopType::Engraving) {
-    return appsup_Text({0, "The tool follows open lines with \"On Condition\"."});
+    return appsup_Text({0, "To make the tool follow open lines, choose \"On Condition\"."});
   }
   if (status != Status::BadHoleDiameter) return {};
   const std::string width = text_Format("%.4g", 2 * Tool_Record(*record.tool).radius);
@@ -88,7 +88,7 @@ std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool has
   if (isRoundBoss) return {};
   if (record.type == MopType::HolePocketing) {
     return appsup_Text(
-        {0, "The tool is %1 wide, and has no room in this hole.  Take a drill or a smaller mill.", {width}});
+        {0, "The tool is %1 wide, and has no room in this hole.  Use a drill or a smaller mill.", {width}});
   }
   if (!record.hole) return appsup_Text({0, "The tool is %1 wide, and has no room in this hole.", {width}});
   return appsup_Text({0,

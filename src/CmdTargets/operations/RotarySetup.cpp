@@ -111,6 +111,6 @@ bool rotary_CheckBarOnAxis(const PartModel &part) {
   const double aside = DistanceFromAxis(*stock, part.machine), digit = part.IsMetric() ? 0.1 : 0.001;
   if (aside < LeastAside(part)) return true;
   return Confirm({0,
-                  "The stock is a bar that lies %1 beside the rotation axis.  Do you want to proceed?",
+                  "The stock is a bar whose centre is %1 away from the rotation axis.  Do you want to proceed?",
                   {text_Format("%.4g", std::round(aside / digit) * digit)}});
 }

@@ -294,8 +294,8 @@ void leads_DoubtPasses(const MopRecord &op, const SheetCurves &curves) {
   const auto isPart = [&](int i) { return IsPartBeside(*others[i], curves, 2 * MTOOL_LargestRadius(*op.tool->mill)); };
   if (std::ranges::none_of(FindCut(others, op), isPart)) return;
   remarks_AddDoubt({0,
-                    "The tool cuts into what is drawn beside the selected curves.  Parts need its width between them, "
-                    "and belong into one operation."});
+                    "The tool cuts into a part that is drawn beside the selected curves.  Leave at least the width of "
+                    "the tool between parts, and cut them all in one operation."});
 }
 
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves) {
@@ -308,5 +308,5 @@ void leads_NoteStray(const MopRecord &op, const SheetCurves &curves) {
       entered.emplace(lead.isEntry, rounded(from.x), rounded(from.y), rounded(to.x), rounded(to.y));
   }
   if (entered.empty()) return;
-  remarks_Add({0, "Leads that run into a closed curve which isn't selected: %1.", {std::to_string(entered.size())}});
+  remarks_Add({0, "Leads that run into a closed curve that isn't selected: %1.", {std::to_string(entered.size())}});
 }

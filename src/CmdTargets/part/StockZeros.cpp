@@ -82,8 +82,8 @@ std::vector<ZeroMove> FindMoves(Newcomer newcomer, const PartModel &part) {
 }
 
 bool MayMove(const PartModel &part) {
-  const UserText question{0,
-                          "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?"};
+  const UserText question{
+      0, "The zero of \"Set MCS\" is no longer in its place on the stock or the part.  Put it back there?"};
   if (!part.setup.keepsZeros) return appsup_Ask(question);
   remarks_Add(question);
   return false;

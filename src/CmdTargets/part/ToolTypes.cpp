@@ -54,7 +54,7 @@ std::optional<UserText> FindFault(const ToolType &type, const ToolValues &values
       {values.toolLength == 0, "Tool Length must be more than 0."},
       {values.fluteLength >= values.toolLength, "Flute Length must be less than Tool Length."},
       {values.taperAngle > kFlatShoulder || (values.taperAngle == kFlatShoulder && !mayHaveShoulder),
-       "Taper Angle must be less than 90. It is half of what stands on the tool: 45 for a 90 degree bit."},
+       "Taper Angle must be less than 90.  It is half the angle that is marked on the tool: 45 for a 90 degree bit."},
       {values.diameter == 0 && !(isTaperMill && values.taperAngle > 0), "Diameter must be more than 0."},
       {values.cornerRadius > radius + kPointTolerance && !isTaperMill, "C. Radius must be at most half of Diameter."},
       {values.insertRadius > radius, "Insert Radius must be at most half of Diameter."},

@@ -141,8 +141,8 @@ void DoubtTapSpeed(const DrillToolRecord &tap, double spindleSpeed) {
   if (speed <= fastest) return;
   remarks_AddDoubt(
       {0,
-       "The spindle turns at %1, with which the tap cuts at %2.  That breaks most taps.  Set its speed in "
-       "Load Feeds/Speeds first.",
+       "The spindle speed is %1, so the tap cuts at %2.  That breaks most taps.  Set the speed of the tap in Load "
+       "Feeds/Speeds first.",
        {text_Format("%.0f", std::abs(spindleSpeed)), text_Format(metric ? "%.0f m/min" : "%.0f ft/min", speed)}});
 }
 

@@ -294,19 +294,19 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
   const int underPart = places.Count(Beginning::UnderPart);
   if (places.HasOnly(Beginning::UnderPart)) {
     remarks_AddDoubt(
-        "The part stands above all selected holes: %1.  The tool goes through it.  Select holes that are open from "
-        "above, as wide as the cut.",
+        "The part covers all selected holes: %1.  The tool goes through the part.  Select holes that are open from "
+        "above over the whole width of the cut.",
         underPart);
   } else if (underPart > 0) {
-    remarks_Add({0, "Holes that are left out, because the part stands above them: %1.", {std::to_string(underPart)}});
+    remarks_Add({0, "Holes that are left out, because the part covers them: %1.", {std::to_string(underPart)}});
   }
   remarks_AddDoubt(
-      "Holes that begin at their own floor or lower end: %1.  They go on down from there.  Select the curve of the "
-      "upper end, or of the chamfer.",
+      "Holes that begin at their own floor or lower end: %1.  The tool goes deeper from there.  Select the curve at "
+      "the upper end of the hole, or the curve of its chamfer.",
       places.Count(Beginning::OwnFloor));
   remarks_AddDoubt(
-      "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the curves of their "
-      "upper ends.",
+      "Holes that begin at the bottom of the part: %1.  The tool goes into whatever is under the part.  Select the "
+      "curves at the upper ends of the holes.",
       places.CountAtBottomOf(part));
 }
 
@@ -341,15 +341,15 @@ int CountWithMetal(const Geom &part, const HoleCut &cut, const std::vector<Vec3>
 
 const char *TextOfCutsIntoPart(const HoleCut &cut) {
   if (cut.onlyMarks) {
-    return "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type how deep it "
-           "shall mark them.";
+    return "Holes that are less deep or narrower in the part than the tool makes them: %1.  The tool would cut into "
+           "the part.  Type how deep the tool should mark the holes.";
   }
   return cut.addsToolTip
-             ? "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their "
-               "depth, and check the diameter.  To spot them switch off \"Add Tool tip to Drill Depth\", and on again "
-               "for the hole."
-             : "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their "
-               "depth, and check the diameter.";
+             ? "Holes that are less deep or narrower in the part than the tool makes them: %1.  The tool would cut "
+               "into the part.  Type the depth of the holes, and check the diameter.  To spot the holes, switch off "
+               "\"Add Tool tip to Drill Depth\", and switch it on again to drill them."
+             : "Holes that are less deep or narrower in the part than the tool makes them: %1.  The tool would cut "
+               "into the part.  Type the depth of the holes, and check the diameter.";
 }
 
 void DoubtDepths(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
@@ -376,12 +376,12 @@ bool DoubtSpots(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
   const auto isNarrow = [&](int i) { return ends[i].isCircle && 2 * ends[i].radius < narrow; };
   const auto areNarrow = [&](const Axis &axis) { return std::ranges::all_of(axis.ends, isNarrow); };
   const auto count = std::ranges::count_if(FindAxes(ends), areNarrow);
-  remarks_AddDoubt(
-      cut.onlyMarks ? "Holes that are drawn much narrower than the tool makes them: %1.  Type how deep it shall mark "
-                      "them."
-                    : "Holes that are drawn much narrower than the tool makes them: %1.  To spot them switch off "
-                      "\"Add Tool tip to Drill Depth\", and on again for the hole.",
-      count);
+  remarks_AddDoubt(cut.onlyMarks
+                       ? "Holes that are drawn much narrower than the tool makes them: %1.  Type how deep the tool "
+                         "should mark the holes."
+                       : "Holes that are drawn much narrower than the tool makes them: %1.  To spot the holes, switch "
+                         "off \"Add Tool tip to Drill Depth\", and switch it on again to drill them.",
+                   count);
   return count > 0;
 }
 
@@ -404,8 +404,8 @@ void DoubtSizes(const HoleCut &cut, std::vector<HoleEnd> ends) {
   }
   if (!haveWidth || narrower == 0) return;
   remarks_AddDoubt({0,
-                    "Holes that are drawn narrower than %1, and would become that wide: %2.  \"Select Holes\" can take "
-                    "those between two radii.",
+                    "Holes that are drawn narrower than %1, and would become that wide: %2.  \"Select Holes\" can "
+                    "select only the holes between two radii.",
                     {text_Format("%.4g", cut.width), std::to_string(narrower)}});
 }
 
@@ -445,8 +445,8 @@ bool IsRound(const Vec3 &middle, const Trace &curve) {
 
 void DoubtPlaces(const std::vector<HoleEnd> &ends) {
   remarks_AddDoubt(
-      "Closed curves that are neither level nor round: %1.  Their middle may lie beside the axis of the hole.  Select "
-      "the circle at its upper end.",
+      "Closed curves that are neither level nor round: %1.  Their middle may be beside the axis of the hole.  Select "
+      "the circle at the upper end of the hole.",
       std::ranges::count_if(ends, &HoleEnd::isOffAxis));
 }
 
@@ -497,10 +497,10 @@ void DoubtThread(const HoleThread &thread, double width, const std::vector<HoleE
   if (farOff.empty()) return;
   const auto [narrowest, widest] = std::ranges::minmax(farOff);
   remarks_AddDoubt({0,
-                    thread.isExternal ? "The diameter of the thread is %1, and that of the widest selected boss %2.  "
-                                        "The tool would go deep into it."
-                                      : "The diameter of the thread is %1, and that of the narrowest selected hole "
-                                        "%2.  The tool would go deep into its wall.",
+                    thread.isExternal ? "The diameter of the thread is %1, and the widest selected boss has a diameter "
+                                        "of %2.  The tool would go deep into the boss."
+                                      : "The diameter of the thread is %1, and the narrowest selected hole has a "
+                                        "diameter of %2.  The tool would go deep into the wall of the hole.",
                     {text_Format("%.4g", width), text_Format("%.4g", thread.isExternal ? widest : narrowest)}});
 }
 

@@ -58,8 +58,8 @@ void path_RemarkShank(const MillToolRecord &tool, bool rubs) {
 void path_RemarkShankInStock(const MillToolRecord &tool, double depth) {
   remarks_Add(
       {0,
-       "The shank has a diameter of %1, and goes up to %2 deep into what the operations before have left above "
-       "the part. Cut that first.",
+       "The shank has a diameter of %1, and goes up to %2 deep into material that earlier operations have left above "
+       "the part.  Cut that material first.",
        {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool)), text_Format(bs_IsMetric() ? "%.1f" : "%.2f", depth)}});
 }
 

@@ -68,7 +68,7 @@ void DoubtPlaces(const Workpiece &workpiece, const HoleCut &cut, std::span<const
   if (workpiece.stock->kind == StockKind::PartOffset) return;
   BoundingBox reach = job_BoxesOf(workpiece).stock;
   bbox_ExpandBy(reach, cut.width / 2);
-  remarks_AddDoubt("Holes that lie beside the stock: %1.  Select only those of the part.",
+  remarks_AddDoubt("Holes beside the stock: %1.  Select only the holes of the part.",
                    std::ranges::count_if(holes, [&](const Vec3 &hole) { return !bbox_ContainsPoint2D(hole, reach); }));
 }
 
@@ -88,8 +88,8 @@ bool DoubtBeginnings(const Workpiece &workpiece, const HoleCut &cut, std::span<c
   if (workpiece.part || isReverse) return false;
   const auto count = std::ranges::count_if(holes, [&](const Vec3 &hole) { return BeginsTooLow(workpiece, cut, hole); });
   remarks_AddDoubt(
-      "Holes whose curves lie far below the top of the material: %1.  Their depth counts from there.  Check the stock, "
-      "or put copies of the curves where the holes begin, and select those.",
+      "Holes whose curves are far below the top of the material: %1.  Their depth is measured from the curves.  Check "
+      "the stock, or put copies of the curves where the holes begin, and select the copies.",
       count);
   return count > 0;
 }
@@ -144,7 +144,7 @@ void DoubtHolesBelowBlock(const Workpiece &workpiece, const HoleCut &cut, std::s
   double lowest = DBL_MAX;
   for (const Vec3 &hole : holes) lowest = std::min(lowest, hole.z - cut.wideDepth);
   DoubtBelowBlock(workpiece, {lowest, Underside(workpiece), FarOff()}, WorksInHoles,
-                  "The tool goes %1 below the stock, into what lies there.  Type the depth of the holes.");
+                  "The tool goes %1 below the stock, into whatever is there.  Type the depth of the holes.");
 }
 
 // Below the hole.
@@ -312,12 +312,12 @@ void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<c
     if (metal[i] > holeends_WorthAQuestion()) ++(isMade[i] ? shallow : tooEarly);
   }
   remarks_AddDoubt(
-      "Holes in which the tool goes deeper than they were made: %1.  It meets solid metal there.  Type less, or make "
-      "them deeper first.",
+      "Holes in which the tool goes deeper than they were made: %1.  The tool meets solid metal there.  Type a smaller "
+      "depth, or make the holes deeper first.",
       shallow);
   remarks_AddDoubt(
-      "Holes that only a later operation makes: %1.  The tool meets solid metal there.  Put this operation behind that "
-      "one.",
+      "Holes that only a later operation makes: %1.  The tool meets solid metal there.  Put this operation after the "
+      "later one.",
       tooEarly);
 }
 
@@ -346,8 +346,8 @@ void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const
   std::vector<double> metal(points.size(), DBL_MAX);
   if (workpiece.part) metal = MetalRound(*workpiece.part, 0.7, points);
   remarks_AddDoubt(
-      "Holes that end in the stock, but for the point of the tool, which comes out below it: %1.  A flat tool stays in "
-      "it without \"Add Tool tip to Drill Depth\".",
+      "Holes from which only the point of the tool comes out below the stock: %1.  To stay inside the stock, use a "
+      "flat tool without \"Add Tool tip to Drill Depth\".",
       std::ranges::count_if(metal, [&](double below) { return below > least; }));
 }
 

@@ -146,9 +146,9 @@ Status TellOfShank(PathRun &run) {
 
 void DoubtCrossings() {
   remarks_AddDoubt({0,
-                    "Boundaries cross, and the tool may go into what one of them shall leave out.  For a clamp that "
-                    "reaches over the edge take an outer boundary that has it wholly inside, and draw it half a mill "
-                    "larger."});
+                    "Boundaries cross, and the tool may go into an area that one of them should leave out.  If a clamp "
+                    "reaches over the edge, use an outer boundary that has the whole clamp inside, and draw the curve "
+                    "round the clamp larger by half the width of the mill."});
 }
 
 }  // namespace

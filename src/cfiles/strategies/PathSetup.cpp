@@ -149,13 +149,14 @@ void DoubtSizeOfStock(const Geom &part, const Job &job) {
   const double out = std::max({low.x, low.y, high.x, high.y, high.z});
   if (out < least - kPointTolerance) return;
   remarks_AddDoubt({0,
-                    "The part stands %1 out of its stock, and will lack that. Take a larger stock, or scale the part.",
+                    "The part sticks out of its stock by %1, and that piece will be missing.  Use a larger stock, or "
+                    "scale the part.",
                     {text_Format("%.4g", out)}});
 }
 
 constexpr std::string_view kBottomBelowStock =
-    "The tool goes %1 below the stock, into what lies there.  Check the height (B), which counts from the zero of this "
-    "operation: without it the tool goes to the bottom of the part.";
+    "The tool goes %1 below the stock, into whatever is there.  Check the height (B), which is measured from the zero "
+    "of this operation.  Without it, the tool goes to the bottom of the part.";
 
 Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &job) {
   Workpiece &workpiece = job.workpiece;

@@ -28,7 +28,7 @@ void DoubtPitch(bool metric, const CuttingTool &tool) {
   const double pitch = (metric ? kMillimetresPerInch : 1) / tool.threadPitch;
   remarks_AddDoubt(
       {0,
-       "The pitch of the tool is %1, more than half its diameter.  %1 threads per inch have a pitch of %2.",
+       "The pitch of the tool is %1, more than half its diameter.  For %1 threads per inch, the pitch is %2.",
        {text_Format("%.4g", tool.threadPitch), text_Format(metric ? "%.4g mm" : "%.4g in", pitch)}});
 }
 
@@ -64,7 +64,8 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
   };
   const auto doubtBelowStock = [&] {
     job_DoubtMillDepth(
-        "The tool goes %1 below the stock, into what lies there.  Check the stock and \"Total Cut Depth\".", tool, job);
+        "The tool goes %1 below the stock, into whatever is there.  Check the stock and \"Total Cut Depth\".", tool,
+        job);
   };
   return driver(
       {job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
@@ -128,8 +129,8 @@ Status DoubtEngravedAir(const MillToolRecord &tool, Job &job) {
   QX_TRY(FindEngravedAir(tool, job, isAir));
   if (isAir && (job.workpiece.standing.IsKnown() || !hasDepth)) {
     remarks_AddDoubt({0,
-                      "The toolpath takes no material.  \"Total Cut Depth\" counts from the curves, also in a recess "
-                      "that was cut before: type its floor as \"Top (T)\" there."});
+                      "The toolpath removes no material.  \"Total Cut Depth\" is measured from the curves.  In a "
+                      "recess that was cut before, type the height of its floor as \"Top (T)\"."});
   }
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }

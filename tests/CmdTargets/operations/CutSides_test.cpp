@@ -201,14 +201,14 @@ int CountIn(const std::string &said, const char *pattern) {
 }
 
 Asked WhatIsSaidIn(const std::string &said) {
-  return {CountIn(said, "in others and are cut round their outside: (\\d+)"),
-          CountIn(said, "Pockets that are cut round their outside: (\\d+)"),
+  return {CountIn(said, "inside others and cut on their outside: (\\d+)"),
+          CountIn(said, "Pockets that are cut on their outside: (\\d+)"),
           CountIn(said, "Islands in pockets that are cut on their inside: (\\d+)"),
           CountIn(said, "both cut on their inside: (\\d+)"),
-          CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
-          CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts"),
-          CountIn(said, "another profile cuts round their outside: (\\d+)"),
-          CountIn(said, "Small circles in no outline that are cut round their outside: (\\d+)")};
+          CountIn(said, "are cut on their inside: (\\d+)\\.  The part"),
+          CountIn(said, "are cut on their inside: (\\d+)\\.  If they are parts"),
+          CountIn(said, "another profile cuts on their outside: (\\d+)"),
+          CountIn(said, "Small circles that are in no outline and cut on their outside: (\\d+)")};
 }
 
 // At two heights, and sometimes on a sheet. The first is always selected, and one that may go across others never.
@@ -521,7 +521,7 @@ TEST(CutSides, AreDoubtedForWhatACarvingCutsAway) {
       cut.roughDepth = cut.roughStepdown = 0.5;
     };
     ASSERT_OK(mopMan.DefineOperation(MopType::Engraving, Sheet(SheetOutcome::Generate, setValues)));
-    const int asked = CountIn(user.TakeMessages(), "lie in what is carved: (\\d+)");
+    const int asked = CountIn(user.TakeMessages(), "in the carved area that aren't selected: (\\d+)");
     // Copies lie up to 0.04 aside.
     const auto [least, most] = std::minmax({CountCarved(shapes, isInside, 0), CountCarved(shapes, isInside, 0.1)});
     EXPECT_TRUE(isCarved ? least <= asked && asked <= most : asked == 0) << "trial " << trial << ' ' << asked;

@@ -228,7 +228,7 @@ TEST(DrawnHoles, AreAskedAboutWhereWhatSpotsThemMakesThemWide) {
     const bool onlyPointComesOut =
         addsTip && !hasPilot && depth > 0.5 && depth < spec.diameter && left > 0.5 && left < point;
     const auto isOnFace = [](const DrawnHole &hole) { return hole.pocket == 0; };
-    const int ofPoint = NumberIn(said, "comes out below it: (\\d+)");
+    const int ofPoint = NumberIn(said, "comes out below the stock: (\\d+)");
     EXPECT_EQ(ofPoint, onlyPointComesOut && plate.skin == 0 ? std::ranges::count_if(plate.holes, isOnFace) : 0);
     askedOfPoint += ofPoint > 0;
   }

@@ -55,7 +55,7 @@ class HurriedDay {
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Generate)));
     const bool isTooFast = perTurn > (unit == 1 ? 0.12 : 0.005) && perTurn > 0.05 * width * unit;
     const bool isWrong = isTooFast && isOfMill && !isMeant;
-    const std::string said = user.TakeMessages(), text = text_Format("goes in by %.2g a turn", perTurn);
+    const std::string said = user.TakeMessages(), text = text_Format("goes in by %.2g per turn", perTurn);
     EXPECT_EQ(said.find(text) != std::string::npos, isWrong) << width << " wide, " << perTurn << ": " << said;
     questions += isWrong;
     isMeant |= isTooFast || !isOfMill;

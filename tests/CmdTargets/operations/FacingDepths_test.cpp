@@ -96,7 +96,7 @@ TEST(FacingDepths, AreAskedAboutWhereTheyTakeMoreThanIsMeant) {
     const Status status = mopMan.DefineOperation(MopType::Facing, Sheet(SheetOutcome::Generate, fillIn));
     const std::string said = user.TakeMessages();
     ASSERT_OK(status) << said;
-    const std::string question = "takes " + text_Format("%.4g", plate.depth * plate.unit) + " more";
+    const std::string question = "removes " + text_Format("%.4g", plate.depth * plate.unit) + " more";
     EXPECT_EQ(said.find(question) != said.npos, plate.TakesTooMuch()) << said;
     asked += plate.TakesTooMuch();
   }

@@ -277,10 +277,10 @@ TEST(HoleDepths, AreAskedAboutAsAWalkDownEachHoleFindsThem) {
       const std::string said = job.user.TakeMessages();
       if (expected.isClose) return;
       SCOPED_TRACE(text_Format("trial %d, at %d, ", trial, static_cast<int>(at)) + TellOf(site, steps) + "\n" + said);
-      const double found[] = {NumberIn(said, "narrower: (\\d+)"), NumberIn(said, "were made: (\\d+)"),
-                              NumberIn(said, "later operation makes: (\\d+)"),
+      const double found[] = {NumberIn(said, "in the part than the tool makes them: (\\d+)"),
+                              NumberIn(said, "were made: (\\d+)"), NumberIn(said, "later operation makes: (\\d+)"),
                               NumberIn(said, "goes ([\\d.]+) below") / job.unit,
-                              NumberIn(said, "comes out below it: (\\d+)")};
+                              NumberIn(said, "comes out below the stock: (\\d+)")};
       EXPECT_EQ(found[0], expected.inPart);
       EXPECT_EQ(found[1], expected.shallow);
       EXPECT_EQ(found[2], expected.tooEarly);
@@ -321,7 +321,8 @@ TEST(HoleDepths, ABossThatIsNarrowerThanTheDrillIsAskedAboutHoweverDeepThatGoes)
     };
     CMopMan mopMan{part};
     ASSERT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Generate, type)));
-    EXPECT_EQ(NumberIn(user.TakeMessages(), "less deep, or narrower: (\\d+)"), 1) << depth;
+    EXPECT_EQ(NumberIn(user.TakeMessages(), "less deep or narrower in the part than the tool makes them: (\\d+)"), 1)
+        << depth;
   }
 }
 

@@ -602,7 +602,7 @@ TEST_F(LastValues, ADrillThatGoesDeeperThanBeforeIsAskedAbout) {
   const auto lesserDepthAskedAbout = [&] {
     const std::string said = user.TakeMessages();
     std::smatch depth;
-    const std::regex question("With this tool those before were only (.*) deep");
+    const std::regex question("The last holes with this tool were only (.*) deep");
     return std::regex_search(said, depth, question) ? depth.str(1) : "";
   };
   shop.Prepare(Drilling);
@@ -750,7 +750,7 @@ TEST_F(LastValues, ATopThatWasTypedOnALowerSideIsAskedAbout) {
       const Status status = manager.DefineOperation(random.Chance() ? Pocketing : AdvancedPocketing, sheet);
       const std::string said = user.TakeMessages();
       ASSERT_EQ(status, shown > 1 ? Status::Aborted : Status::Ok) << said;
-      const bool isAsked = said.find("as on a lower side of the part") != std::string::npos;
+      const bool isAsked = said.find("the height of a lower side of the part") != std::string::npos;
       EXPECT_EQ(isAsked, !accepted.contains(side) && height - *typedOn > 0.1 * block.unit)
           << "trial " << trial << ", " << height << " after " << *typedOn << "\n"
           << said;

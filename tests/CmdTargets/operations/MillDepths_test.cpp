@@ -128,7 +128,7 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
       if (carves) deepestLetters = std::min(deepestLetters, lowest);
       if (std::abs(below - most) < 0.1) continue;
       std::smatch found;
-      const std::regex question("goes ([\\d.]+) below the stock, into what lies there.  Check the (stock|height)");
+      const std::regex question("goes ([\\d.]+) below the stock, into whatever is there.  Check the (stock|height)");
       const bool isAsked = std::regex_search(said, found, question);
       ASSERT_EQ(isAsked, below > most && !isAccepted) << below;
       accepted += below > most && isAccepted;

@@ -267,8 +267,8 @@ TEST_F(Operations, WhatGoesAsDeepAlongTheSameCurvesIsOfferedTheNewDepth) {
       user.answers = {answer};
       ASSERT_OK(mopMan.EditOperation(pocket, Sheet(SheetOutcome::Save, depth(each.newDepth))));
       const std::string question =
-          "These still go 5 deep along the same curves: " + std::string(MStr_Trimmed(other.name)) + ". Make them " +
-          text_Format("%g", each.newDepth) + " deep, too?\n";
+          "These operations are still 5 deep along the same curves: " + std::string(MStr_Trimmed(other.name)) +
+          ".  Make them " + text_Format("%g", each.newDepth) + " deep as well?\n";
       EXPECT_EQ(user.TakeMessages(), each.isOffered ? question : "");
       const MopCutParams &cut = other.strategy->cut;
       const bool follows = each.isOffered && answer == Answer::Yes;
@@ -452,7 +452,7 @@ TEST_F(Operations, GenerateAsksAboutADoubtAndShowsTheSheetAgainAsItWas) {
     EXPECT_EQ(Current().strategy->cut.roughStepdown, 2);
     EXPECT_TRUE(Current().toolpath);
     EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr(doubt), HasSubstr("One level is 6 deep"),
-                                           HasSubstr("Material stands above its curve")));
+                                           HasSubstr("There is material above its curve")));
     part.DeleteAllOperations();
   }
 }
@@ -477,7 +477,7 @@ TEST_F(Operations, OthersGoOnWithADoubtAndSayItOnce) {
 }
 
 TEST_F(Operations, OnlyGenerateAllSaysThatThereWasNoStock) {
-  const auto saysIt = HasSubstr("Roughing: there was no stock, so this begins with a block");
+  const auto saysIt = HasSubstr("Roughing: there was no stock, so this uses a block");
   part.simulation.SetStock(nullptr);
   for (const MopType type : {PlungeRoughing, HorizontalRoughing}) ASSERT_OK(shop.Define(type));
   EXPECT_EQ(user.TakeMessages(), "");
@@ -618,7 +618,7 @@ TEST_F(Operations, ARoundStockBesideTheRotationAxisIsDoubtedWhereTheTableStandsS
     ASSERT_OK(stock_Create(part.IsMetric(), kind, {}, {}, {}, std::move(bar), {}, {}, kStockWithoutFile, stock));
     part.simulation.SetStock(std::move(stock));
     EXPECT_EQ(heardFor(FourthAxisFinishing), "");
-    const std::string said = heardFor(RotateTable), before = "The stock is a bar that lies ";
+    const std::string said = heardFor(RotateTable), before = "The stock is a bar whose centre is ";
     ASSERT_EQ(said.find(before) == 0, liesAside) << said << aside;
     if (!liesAside) continue;
     EXPECT_NEAR(std::stod(said.substr(before.size())), aside, 0.12 * least);
@@ -693,9 +693,9 @@ TEST_F(Operations, WhereOnlyTheShankFindsNoRoomItIsNamed) {
 
 TEST_F(Operations, WhereTheToolOnlyFitsWithoutTheStockItSaysSo) {
   part.database.SelectCurves(part.database.AddTraces(ListOf(Circle({15, 12, 8}, 2.5))));
-  for (const auto &[tool, stock, reason] : {std::tuple("flat:4", 0.6, "only without the Stock of 0.6"),
-                                            {"flat:5.2", 0.6, "leave this tool no room"},
-                                            {"flat:5.2", 0.0, "leave this tool no room"}}) {
+  for (const auto &[tool, stock, reason] : {std::tuple("flat:4", 0.6, "only has room without the Stock of 0.6"),
+                                            {"flat:5.2", 0.6, "no room in the selected curves"},
+                                            {"flat:5.2", 0.0, "no room in the selected curves"}}) {
     part.currentTool = AddTool(tool, part);
     const auto leave = [&](MopBlocks &blocks) { blocks.strategy->cut.stock = stock; };
     EXPECT_EQ(mopMan.DefineOperation(Pocketing, Sheet(SheetOutcome::Generate, leave)), Status::NoToolpath);
@@ -714,7 +714,7 @@ TEST_F(Operations, TheSideThatThePartTellsIsNotToBeChanged) {
     };
     EXPECT_EQ(mopMan.DefineOperation(Profiling, Sheet(SheetOutcome::Generate, setSide)), Status::NoToolpath);
     const std::string messages = user.TakeMessages();
-    EXPECT_THAT(messages, HasSubstr("the tool has no room"));
+    EXPECT_THAT(messages, HasSubstr("The tool has no room"));
     EXPECT_EQ(messages.find("other side") == std::string::npos, fromModel) << messages;
   }
 }
@@ -891,7 +891,7 @@ TEST_F(Operations, AProfileUnderAFacingGoesOutOfDateOnlyWhereThatTakesLess) {
   EXPECT_EQ(user.TakeMessages(), "");
   ASSERT_OK(shop.Define(Engraving));
   const MopRecord &engraving = Current();
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("takes no material"));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("removes no material"));
   const auto isGood = [&] { return mop_GetOutdatedParts(profile) == 0; };
 
   ASSERT_OK(mopMan.RegenerateOperation(facing));

@@ -304,7 +304,7 @@ TEST(ReverseToolpath, AsksWhereTheFirstCutWouldBeDeeper) {
       ToolpathEditor editor(part);
       editor.Load(op);
       editor.Reverse();
-      const bool isAsked = user.TakeMessages().find("Backwards the lowest level comes first") != std::string::npos;
+      const bool isAsked = user.TakeMessages().find("In reverse, the lowest level comes first") != std::string::npos;
       EXPECT_EQ(isAsked, DeepestCut(*op->toolpath, radius) > 1.5 * depth) << op->name << " in steps of " << step;
       ++(isAsked ? asked : unasked);
     }

@@ -66,8 +66,9 @@ TEST(StockZeros, GoOverToTheSamePlaceOfTheNextStock) {
     user.answers = {agrees ? Answer::Yes : Answer::No};
     std::vector<ZeroMove> moves = zeros_FollowStock(part);
     EXPECT_EQ(user.TakeMessages(),
-              isAnyToMove ? "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?\n"
-                          : "");
+              isAnyToMove
+                  ? "The zero of \"Set MCS\" is no longer in its place on the stock or the part.  Put it back there?\n"
+                  : "");
     const auto expectAt = [&](Vec3 Zero::*place) {
       for (const Zero &zero : zeros) EXPECT_TRUE(IsNear(zero.op->mcsFrame->origin, zero.*place, 0.02 * unit));
     };

@@ -65,7 +65,7 @@ TEST(PathSetup, RoughingAsksAboutAPartThatStandsOutOfItsStock) {
     if (ComputeJob(job)) continue;
     const std::string remarks = remarks_Text(job.operations.front().remarks);
     const double out = -std::min({beyond[0], beyond[1], beyond[2], beyond[3], beyond[4]});
-    const bool isAsked = remarks.find("The part stands" + at(out) + " out of its stock") != remarks.npos;
+    const bool isAsked = remarks.find("The part sticks out of its stock by" + at(out) + ",") != remarks.npos;
     EXPECT_EQ(isAsked, out > 0.29 && !hasRegion && kind < 2) << remarks;
     asked += isAsked;
   }

@@ -142,10 +142,10 @@ TEST_F(Batch, LeavesTheZeroOfAnotherStockWhereItWasAndSaysSo) {
   ASSERT_OK(pattern.SaveTo(TempPath("part.qxp")));
   const User user;
   EXPECT_EQ(RunJob("[Job]\nPartFileName := part.qxp\nKnowledgeBaseName := zero.qkb\n"), 0);
-  EXPECT_EQ(
-      lines,
-      "PartFileName: done\nThe zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?\n"
-      "KnowledgeBaseName: done\n");
+  EXPECT_EQ(lines,
+            "PartFileName: done\nThe zero of \"Set MCS\" is no longer in its place on the stock or the part.  Put it "
+            "back there?\n"
+            "KnowledgeBaseName: done\n");
   EXPECT_EQ(*doc.GetOperationRing().front()->mcsFrame, zero);
   EXPECT_TRUE(user.messages.empty());
 }
@@ -184,8 +184,8 @@ TEST_F(Batch, SaysWhereARoughingHadNoStock) {
   WriteTempFile("hill.stl", BinaryStlOf(HeightFieldSoup(30, 10, hill)));
   for (const auto &[part, remark] :
        {std::pair{"hill.stl",
-                  "Horizontal Roughing: there was no stock, so this begins with a block that just holds the part.  On "
-                  "a larger one the tool goes into it at rapid.\n"},
+                  "Horizontal Roughing: there was no stock, so this uses a block that is just as large as the part.  "
+                  "If your block is larger, the tool will run into it at rapid.\n"},
         {"stocked.qxp", ""}}) {
     EXPECT_EQ(RunJob("[Job]\nKnowledgeBaseName := rough.qkb\nGenerateAll := YES\nPartFileName := " + std::string(part)),
               0);

@@ -97,7 +97,8 @@ std::vector<Movement> PlacesOfNeighbours(const ClsGrid &grid) {
 std::string ObjectionTo(const std::vector<Movement> &copies, const MopRecord &op) {
   const bool isProfile = op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling;
   if (copies.empty() || !isProfile || !op.tool || !op.regions || !leads_CutIntoCopies(op, copies)) return {};
-  return appsup_Text({0, "The copies lie so close that the tool cuts into the next one, mostly on its way in or out."});
+  return appsup_Text(
+      {0, "The copies are so close together that the tool cuts into the next one, usually on its way in or out."});
 }
 
 // Without an objection nobody is asked.
@@ -310,7 +311,7 @@ bool ToolpathEditor::AcceptsTransform(const Movement &movement, int copies) cons
     if (!objections.empty()) objections += '\n';
     objections += appsup_Text({0,
                                "A mirrored right-hand thread becomes a left-hand one.  Mirror its curves instead, and "
-                               "generate the operation anew."});
+                               "generate the operation again."});
   }
   return GoesOnInSpiteOf(objections);
 }
@@ -323,7 +324,7 @@ void ToolpathEditor::Transform(const Movement &movement, int copies) {
 void ToolpathEditor::Reverse() {
   if (!RequireMotion()) return;
   const UserText lowestFirst{
-      0, "Backwards the lowest level comes first, and what still stands above it is cut in one go."};
+      0, "In reverse, the lowest level comes first, and all the material above it is cut in one go."};
   if (GoesDownByLevels(*op) && !GoesOnInSpiteOf(appsup_Text(lowestFirst))) return;
   Reshape([](ClsToolpath &toolpath) {
     cls_ReverseToolpath(toolpath);

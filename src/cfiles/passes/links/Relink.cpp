@@ -36,9 +36,10 @@ class Relinker {
       }
     }
     if (uncompensated > 0) {
-      remarks_Add({0,
-                   "Passes that now run without cutter compensation, as there is no room to switch it on or off: %1.",
-                   {std::to_string(uncompensated)}});
+      remarks_Add(
+          {0,
+           "Passes that now run without cutter compensation, because there is no room to switch it on or off: %1.",
+           {std::to_string(uncompensated)}});
     }
     return std::move(composer.Composed().records);
   }

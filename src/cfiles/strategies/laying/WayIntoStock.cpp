@@ -150,7 +150,7 @@ void RemarkSolid(const char *verb, const FallIntoSolid &fall) {
   const auto number = [](double value) { return text_Format("%.4g", std::abs(value) < kTouchTolerance ? 0 : value); };
   remarks_Add({0,
                "The tool %5 %1 deep into solid metal at X%2 Y%3 Z%4.  Rough there with a smaller tool first.  If "
-               "roughing was meant to end higher, let the finishing end there, too.",
+               "roughing was meant to end higher, let the finishing end at the same height.",
                {number(fall.depth), number(fall.bottom.x), number(fall.bottom.y), number(fall.bottom.z), verb}});
 }
 

@@ -92,10 +92,10 @@ Status RefuseWayThrough(const PlanarRun &run) {
   QX_TRY(run.inTheWay->FindWayThrough(run.toolpath, through));
   if (through == WayThrough::Air) return Status::Ok;
   remarks_Add({0, through == WayThrough::Part
-                      ? "This tool is widest at its head, which would come down or go up through the part.  Draw the "
-                        "line past the part."
-                      : "This tool is widest at its head, which would come down or go up through the block.  Draw the "
-                        "line past the block, or clear that place first."});
+                      ? "This tool is widest at its head, which would go down or up through the part.  Extend the line "
+                        "beyond the part."
+                      : "This tool is widest at its head, which would go down or up through the stock.  Extend the "
+                        "line beyond the stock, or clear that place first."});
   return Status::NoToolpath;
 }
 
@@ -129,15 +129,16 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     if (status == Status::NoToolpath || run.endsLinesEarly) QX_TRY(path25_TellBuriedCurves(run));
     if (run.heldOffByShank) path_RemarkShank(job.tool, run.shankRubs);
     if (run.heldOffByShank && run.shankRubs) {
-      remarks_Add({0, "There the shank rubs on what stays.  Take a tool with longer flutes."});
+      remarks_Add({0, "The shank rubs on that material.  Use a tool with longer flutes."});
     }
-    if (run.endsLinesEarly) remarks_Add({0, "Some lines end early, as the tool would touch the part beside them."});
+    if (run.endsLinesEarly)
+      remarks_Add({0, "Some lines end early, because the tool would touch the part beside them."});
     if (run.leavesGaps) {
       remarks_Add({0, "The tool doesn't fit between some contours and what is beside them.  Material stays there."});
     }
     if (run.cutsUnderPart) {
       remarks_AddDoubt({0,
-                        "A curve lies at the bottom of the part, and the tool goes from there into what is under the "
+                        "A curve is at the bottom of the part, and the tool goes from there into whatever is under the "
                         "part.  Select the upper edge."});
     }
     return status;

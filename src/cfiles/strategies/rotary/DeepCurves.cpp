@@ -123,16 +123,15 @@ void DoubtDepth(const RotaryAxis &axis, const TraceList &curves, const Job &job)
   if (workpiece.part) {
     remarks_AddDoubt(
         {0,
-         "Even the outermost of the curves lies %1 below the part's surface, and the tool goes straight down to it.  "
-         "Move them up above the part with \"Translate Selection\", and then check \"Project Curve(s) to Model\".",
+         "Even the outermost curve is %1 below the part's surface, and the tool goes straight down to it.  Move the "
+         "curves above the part with \"Translate Selection\", and then check \"Project Curve(s) to Model\".",
          {shown}});
   } else {
-    remarks_AddDoubt(
-        {0,
-         "Even the outermost of the curves lies %1 below the stock's surface, and the tool goes straight down to it.  "
-         "\"Project Curve(s) to Model\" needs a 3D part.  Without one move them up to the surface with "
-         "\"Translate Selection\".",
-         {shown}});
+    remarks_AddDoubt({0,
+                      "Even the outermost curve is %1 below the stock's surface, and the tool goes straight down to "
+                      "it.  Move the curves up to the surface with \"Translate Selection\", because \"Project Curve(s) "
+                      "to Model\" needs a 3D part.",
+                      {shown}});
   }
 }
 
@@ -145,6 +144,6 @@ void job_DoubtDeepCurves(const RotaryAxis &axis, const TraceList &curves, const 
   const auto collapses = [&](const TraceListNode &curve) { return Collapses(*curve.trace, axis); };
   if (std::ranges::none_of(joined, collapses)) return;
   remarks_AddDoubt({0,
-                    "Curves lie in a plane with the axis, so only lines along the part and rings round it would "
-                    "come of them.  First move them up above the part with \"Translate Selection\"."});
+                    "Some curves are in one plane with the rotation axis, and would only become lines along the part "
+                    "and rings round it.  First move them above the part with \"Translate Selection\"."});
 }

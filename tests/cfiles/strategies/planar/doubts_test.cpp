@@ -46,7 +46,7 @@ TEST(TightCurves, AreCountedBesideOnesWithRoom) {
                                        random);
     const std::string counted = "no room: " + std::to_string(tight) + ".";
     EXPECT_EQ(said.find(tight ? counted : "no room") != said.npos, tight > 0) << text << said;
-    EXPECT_EQ(said.find("The Stock takes room, too.") != said.npos, tight > 0 && stock > 0) << text << said;
+    EXPECT_EQ(said.find("The Stock also needs room.") != said.npos, tight > 0 && stock > 0) << text << said;
   }
 }
 
@@ -114,7 +114,7 @@ TEST(LineDoubts, AskWhereMoreThanOneAndAHalfStepsStand) {
             "cut pattern " + (isCarved ? "1" : "0") + "\ncut cutSide 1\ncut vCutting 1\ncut roughDepth " +
             Number(depth) + "\ncut roughStepdown " + Number(step) + "\n";
     const std::string said = RemarksOn(text, random);
-    EXPECT_EQ(said.find("Material stands above") != said.npos, first > 1.5 * step) << text << said;
+    EXPECT_EQ(said.find("There is material above") != said.npos, first > 1.5 * step) << text << said;
   }
 }
 
@@ -140,7 +140,7 @@ TEST(LineDoubts, AskWhereAnEngravingTakesNothing) {
             "\ncut roughStepdown 4\ncut useGivenZ " + std::to_string(hasTop) + "\ncut givenZ " + Number(floor) + "\n";
     const std::string said = RemarksOn(text, random);
     const bool takesAny = hasStock ? bottom < floor : depth > 0;
-    EXPECT_EQ(said.find("takes no material") != said.npos, !takesAny) << text << said;
+    EXPECT_EQ(said.find("removes no material") != said.npos, !takesAny) << text << said;
   }
 }
 
@@ -157,7 +157,7 @@ TEST(DepthDoubts, AFacingWithATopAsksWhenNothingStandsAboveIt) {
     if (isFaced) text += facing;
     if (hasStock) text = "stock box -1 -1 -9 " + Number(length + 1) + " 41 " + Number(top + metal) + "\n" + text;
     const std::string said = RemarksOn(text, random);
-    EXPECT_EQ(said.find("takes no material") != said.npos, hasTop && hasStock && (isFaced || metal == 0))
+    EXPECT_EQ(said.find("removes no material") != said.npos, hasTop && hasStock && (isFaced || metal == 0))
         << text << said;
   }
 }

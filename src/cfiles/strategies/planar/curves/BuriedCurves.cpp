@@ -47,10 +47,9 @@ Status path25_TellBuriedCurves(PlanarRun &run) {
   std::ranges::nth_element(depths, middle);
   if (*middle <= tolerance) return Status::Ok;
   run.heldOffByShank = run.endsLinesEarly = run.leavesGaps = false;
-  remarks_Add(
-      {0,
-       "The part stands %1 above the selected curves, on both their sides, and keeps the tool out.  Select curves on "
-       "the face that is cut, or move these there with \"Translate Selection\".",
-       {text_Format("%.6g", *middle)}});
+  remarks_Add({0,
+               "The part is %1 higher than the selected curves, on both sides of them, so the tool has no room.  "
+               "Select curves on the face that is cut, or move these curves there with \"Translate Selection\".",
+               {text_Format("%.6g", *middle)}});
   return Status::Ok;
 }

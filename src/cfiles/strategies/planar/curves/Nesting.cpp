@@ -124,7 +124,7 @@ void path25_DoubtCrossings(const PlanarRun &run) {
   if (std::ranges::any_of(FindCrossings(outlines), areCutOffEachOther)) {
     remarks_AddDoubt({0,
                       "Closed curves cross or touch, and the tool goes round each of them, right through the other.  "
-                      "Parts need the tool's width between them.  \"Trim Curve\" and \"Join two or more curves\" make "
-                      "one outline of them."});
+                      "Leave at least the width of the tool between parts.  To make one outline of the curves, use "
+                      "\"Trim Curve\" and \"Join two or more curves\"."});
   }
 }

@@ -164,21 +164,21 @@ struct DeepLevelTexts {
   std::string_view width, step;
 };
 constexpr DeepLevelTexts kDeepSteps{
-    "One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
-    "One level is %1 deep, and \"%3\" is only %2.  The page \"Cut Levels\" shows how the depth is "
-    "shared."};
+    "One level is %1 deep, and the tool is only %2 wide.  Type the depth of a level as \"Rough Depth/Cut\".",
+    "One level is %1 deep, and \"%3\" is only %2.  The page \"Cut Levels\" shows how the depth is divided into "
+    "levels."};
 constexpr DeepLevelTexts kMaterialAboveTop{
-    "One level is %1 deep, and the tool is only %2 wide.  Material stands above \"Top (T)\".",
-    "One level is %1 deep, and \"%3\" is only %2.  Material stands above \"Top (T)\"."};
+    "One level is %1 deep, and the tool is only %2 wide.  There is material above \"Top (T)\".",
+    "One level is %1 deep, and \"%3\" is only %2.  There is material above \"Top (T)\"."};
 constexpr DeepLevelTexts kMaterialAboveCurve{
-    "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a \"Top (T)\", "
-    "from which the depth then counts.",
-    "One level is %1 deep, and \"%3\" is only %2.  Material stands above its curve: type a \"Top (T)\", "
-    "from which the depth then counts."};
+    "One level is %1 deep, and the tool is only %2 wide.  There is material above its curve.  Type a \"Top (T)\": the "
+    "depth is then measured from there.",
+    "One level is %1 deep, and \"%3\" is only %2.  There is material above its curve.  Type a \"Top (T)\": the depth "
+    "is then measured from there."};
 // A carving begins at its top, from which the depth of every line follows.
 constexpr std::string_view kMaterialAboveCarving =
-    "One level is %1 deep, and \"%3\" is only %2.  Material stands above the carving: face that place first.  If it is "
-    "to stay, type its height as \"Top (T)\" instead.";
+    "One level is %1 deep, and \"%3\" is only %2.  There is material above the carving.  Face that place first.  If "
+    "the material should stay, type its height as \"Top (T)\" instead.";
 
 const DeepLevelTexts &TextsOfMaterialAbove(const PlanarRun &run) {
   return run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
@@ -199,11 +199,11 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
 
 // A solid's curve lies on the face itself, and that of a drawing perhaps at the far side of its plate.
 void DoubtNoMaterial(bool isFaceOfPart) {
-  const char *text = "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes.";
+  const char *text = "The toolpath has no depth, and removes no material.  Type the depth as \"Total Cut Depth\".";
   if (isFaceOfPart) {
     text =
-        "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes.  Without \"Top "
-        "(T)\" it goes down to the curve.";
+        "The toolpath has no depth, and removes no material.  Type the depth as \"Total Cut Depth\".  Without \"Top "
+        "(T)\", the tool goes down to the curve.";
   }
   remarks_AddDoubt({0, text});
 }
@@ -218,22 +218,20 @@ void DoubtWalls(const PlanarRun &run) {
   };
   const WallLoss loss = path25_WhatWallsLose(run.cutWalls, run.job.tool, *run.job.part, isCutAt);
   if (loss.belowEdge) {
-    remarks_AddDoubt(
-        {0,
-         "Below a curve the part's wall reaches into the cut, as it does under a chamfer, and is cut away.  "
-         "\"Use 3D Model to Detect Depth\" keeps the tool off it."});
+    remarks_AddDoubt({0,
+                      "Below a curve the part's wall reaches into the cut, as it does under a chamfer, and will be cut "
+                      "away.  With \"Use 3D Model to Detect Depth\" the tool stays clear of the wall."});
   }
   if (loss.lug) {
     remarks_AddDoubt({0,
-                      "Below a curve something stands out from the part's wall, and is cut off.  \"Use 3D Model to "
-                      "Detect Depth\" ends the cut above it."});
+                      "Below a curve something sticks out from the part's wall, and will be cut off.  With \"Use 3D "
+                      "Model to Detect Depth\" the cut ends above it."});
   }
   if (loss.belowFloor > 0) {
-    remarks_AddDoubt(
-        {0,
-         "A curve lies on a floor of the part, at the foot of a wall, and the tool goes %1 below that floor.  "
-         "Select the upper edge of the wall, or type its height as \"Top (T)\".",
-         {text_Format("%.4g", loss.belowFloor)}});
+    remarks_AddDoubt({0,
+                      "A curve is on a floor of the part, at the foot of a wall, and the tool goes %1 below that "
+                      "floor.  Select the upper edge of the wall, or type the height of that edge as \"Top (T)\".",
+                      {text_Format("%.4g", loss.belowFloor)}});
   }
 }
 
@@ -273,8 +271,8 @@ Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isA
   QX_TRY(LieUnderMetal(isFacing, run, isAsked));
   if (isAsked) {
     remarks_AddDoubt({0,
-                      "The curves lie at the bottom of the stock, and the tool cuts from its top down to them.  Type a "
-                      "\"Top (T)\", from which the depth then counts."});
+                      "The curves are at the bottom of the stock, and the tool cuts from the top of the stock down to "
+                      "them.  Type a \"Top (T)\": the depth is then measured from there."});
   }
   return Status::Ok;
 }

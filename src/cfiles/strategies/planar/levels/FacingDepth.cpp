@@ -82,9 +82,9 @@ Status path25_DoubtFacingDepth(const PlanarRun &run) {
   }
   if (isMeant) return Status::Ok;
   remarks_AddDoubt({0,
-                    "What stands above the curve comes off anyway, and \"Total Cut Depth\" takes %1 more.  All other "
-                    "depths still count from their curves.  For a step take Pocketing: facing runs over the edge, into "
-                    "what lies beside it.",
+                    "Facing removes everything above the curve anyway, and \"Total Cut Depth\" removes %1 more.  All "
+                    "other depths are still measured from their curves.  For a step, use Pocketing: facing runs over "
+                    "the edge, into whatever is beside it.",
                     {text_Format("%.4g", run.cutDepth)}});
   return Status::Ok;
 }

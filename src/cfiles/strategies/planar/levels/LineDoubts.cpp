@@ -134,8 +134,8 @@ void path25_NoteFirstCuts(const TraceList &passes, double lowest, PlanarRun &run
 Status path25_DoubtLines(const PlanarRun &run) {
   if (run.depths.millsOffLips) {
     remarks_AddDoubt({0,
-                      "The head of this tool goes under lips, which its upper levels would mill off.  Type the whole "
-                      "depth as \"Rough Depth/Cut\"."});
+                      "The head of this tool goes under a lip, but on the upper levels it would mill the lip off.  "
+                      "Type the whole depth as \"Rough Depth/Cut\"."});
   }
   bool isAtBottom = false;
   QX_TRY(path25_DoubtCurvesAtBottom(false, run, isAtBottom));

@@ -14,7 +14,7 @@ void path25_NoteRoom(const Trace &curve, const ZLevels &levels, PlanarRun &run) 
 void path25_RemarkTightCurves(const PlanarRun &run) {
   if (run.tightCurves == 0) return;
   remarks_Add({0,
-               "Closed curves in which the tool has no room: %1. Take a smaller one for them.",
+               "Closed curves in which the tool has no room: %1.  Use a smaller tool for them.",
                {std::to_string(run.tightCurves)}});
-  if (run.stock > kPointTolerance) remarks_Add({0, "The Stock takes room, too."});
+  if (run.stock > kPointTolerance) remarks_Add({0, "The Stock also needs room."});
 }

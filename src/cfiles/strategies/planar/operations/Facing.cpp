@@ -185,8 +185,8 @@ Status DoubtPlunges(const std::vector<Vec3> &bottoms, const PlanarRun &run) {
   QX_TRY(path25_MayStandAbove(bottoms, run.radius, run, isInBlock));
   if (isInBlock) {
     remarks_AddDoubt({0,
-                      "The tool goes straight down into the block: no way in from the side is free, and a ramp has no "
-                      "room or isn't chosen.  The page \"Entry\" has the ramps."});
+                      "The tool goes straight down into the stock.  It can't come in from the side, and a ramp has no "
+                      "room or isn't chosen.  You can choose a ramp on the page \"Entry\"."});
   }
   return Status::Ok;
 }

@@ -44,7 +44,7 @@ void TellOfDepths(const HoleCut &cut, std::size_t holes, const std::vector<Vec3>
   if (run.job.judgeDepths) run.job.judgeDepths(cut, whole);
   if (whole.size() == holes) return;
   remarks_Add({0,
-               "The tool would touch the part beside some holes. They stay narrower or less deep: %1.",
+               "Holes that are left narrower or less deep, because the tool would touch the part beside them: %1.",
                {std::to_string(holes - whole.size())}});
 }
 
@@ -248,10 +248,10 @@ double PitchOf(const MopCutParams &cut) { return cut.threadLength() / cut.leadCo
 
 void DoubtPitch(const MillToolRecord &tool, const MopCutParams &cut) {
   if (path25_HasPitchOf(tool, cut)) return;
-  remarks_AddDoubt(
-      {0,
-       "The thread gets a pitch of %1, its length divided by \"Number of Leads\", and the tool has one of %2.",
-       {text_Format("%.4g", PitchOf(cut)), text_Format("%.4g", tool.threadPitch)}});
+  remarks_AddDoubt({0,
+                    "The thread will have a pitch of %1, its length divided by \"Number of Leads\", but the pitch of "
+                    "the tool is %2.",
+                    {text_Format("%.4g", PitchOf(cut)), text_Format("%.4g", tool.threadPitch)}});
 }
 
 // One of the two may be mistyped: the smaller is the safer measure of how wide the thread's hole can be.

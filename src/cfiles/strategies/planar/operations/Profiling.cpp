@@ -129,12 +129,11 @@ class Profiler {
  private:
   void RemarkEnd() const {
     if (!shallowestEnd) return;
-    remarks_Add(
-        {0,
-         "A profile ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
-         "material.  A tool with longer flutes or a thinner shank gets through.  A mill that is at least as thick as "
-         "this shank can cut the outline to its whole depth.",
-         {text_Format("%.4g", *shallowestEnd), text_Format("%.4g", 2 * MTOOL_ShankRadius(run.job.tool))}});
+    remarks_Add({0,
+                 "A profile ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
+                 "material.  Use a tool with longer flutes or a thinner shank.  A mill that is at least as thick as "
+                 "this shank can also cut the outline to its whole depth.",
+                 {text_Format("%.4g", *shallowestEnd), text_Format("%.4g", 2 * MTOOL_ShankRadius(run.job.tool))}});
   }
 
   // Levels.
@@ -501,8 +500,8 @@ Status DoubtWhatIsTakenBehindLines(PlanarRun &run) {
   QX_TRY(path25_MayStandAbove(run.takenBehindLines, 0, run, mayStand));
   if (mayStand) {
     remarks_AddDoubt({0,
-                      "With this \"Total Cut Width\" the tool goes through a selected line, and cuts behind it.  Type "
-                      "a smaller one."});
+                      "With this \"Total Cut Width\" the tool goes through a selected line, and cuts on the other side "
+                      "of it.  Type a smaller width."});
   }
   return Status::Ok;
 }
