@@ -8,10 +8,7 @@
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cvX.h"
 #include "cfiles/mesh/MetalBelow.h"
-#include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/near/pointhash.h"
-#include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
 
@@ -415,69 +412,11 @@ void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &upper, const st
   if (!cut.thread) DoubtSizes(cut, selected);
 }
 
-// Whether the middle of a curve is that of its hole.
-
-bool IsLevel(const Trace &curve) { return bbox_Size(trace_GetTightBox(curve)).z <= 2 * HeightTolerance(); }
-
-// As seen from above, and only roughly: so are the rims of holes on a slope.
-bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
-  constexpr double kNearestShare = 0.6;  // of the farthest
-  double farthest = 0;
-  for (const TracePoint &point : curve) farthest = std::max(farthest, DistanceXY(middle, point.position));
-  return trace_FindClosestElement(middle, curve).distance >= kNearestShare * farthest;
-}
-
-// Also a circle in short lines, with few digits, and a point, but no letter O. Small ones come with as few as five
-// corners; six of a wide one are those of a nut.
-bool IsRound(const Vec3 &middle, const Trace &curve) {
-  constexpr double kMostOff = 0.02, kFilled = 0.85, kFilledIfSmall = 0.74;  // of the circle
-  const double rounding = bs_IsMetric() ? 0.025 : 0.001, smallRadius = bs_IsMetric() ? 3.2 : 0.125;
-  double nearest = DBL_MAX, farthest = 0, area = 0;
-  for (const TracePoint &point : curve) {
-    const double distance = DistanceXY(middle, point.position);
-    nearest = std::min(nearest, distance);
-    farthest = std::max(farthest, distance);
-  }
-  const double radius = (nearest + farthest) / 2, filled = radius <= smallRadius ? kFilledIfSmall : kFilled;
-  return trace_GetArea(curve, area) == Status::Ok && farthest - radius <= std::max(kMostOff * radius, rounding) &&
-         area >= filled * kPi * radius * radius;
-}
-
 void DoubtPlaces(const std::vector<HoleEnd> &ends) {
   remarks_AddDoubt(
       "Closed curves that are neither level nor round: %1.  Their middle may lie beside the axis of the hole.  Select "
       "the circle at its upper end.",
       std::ranges::count_if(ends, &HoleEnd::isOffAxis));
-}
-
-// Outlines.
-
-// Curves with others beside their middle. But a circle that lies in a third may be a bore with a smaller hole in it.
-std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const std::vector<HoleEnd> &ends) {
-  std::vector<bool> isOutline(ends.size());
-  for (const SurroundedCurve &curve : nest) {
-    for (int place = curve.around; place >= 0; place = nest[place].around) {
-      const SurroundedCurve &outer = nest[place];
-      const bool isBore = outer.circle && outer.around >= 0 && !outer.isCopy;
-      const double aside = DistanceXY(ends[curve.number].centre, ends[outer.number].centre);
-      if (!isBore && aside > holeends_AxisTolerance()) isOutline[outer.number] = true;
-    }
-  }
-  return isOutline;
-}
-
-// A round curve that lies in no other may be a pocket among pockets, and a point there marks the drawing's zero.
-bool ShowHoles(const std::vector<const Trace *> &curves, const std::vector<SurroundedCurve> &nest,
-               const std::vector<HoleEnd> &ends) {
-  const auto isHole = [&](const SurroundedCurve &curve) {
-    return ends[curve.number].isRound && curve.around >= 0 && !curve.isCopy;
-  };
-  const auto isPointInside = [&](const HoleEnd &end) {
-    return end.isRound && end.radius == 0 && std::ranges::any_of(nest, [&](const SurroundedCurve &curve) {
-             return trace_ClassifyPoint(end.centre, *curves[curve.number]) == Containment::Inside;
-           });
-  };
-  return std::ranges::any_of(nest, isHole) || std::ranges::any_of(ends, isPointInside);
 }
 
 // Threads.
@@ -505,22 +444,6 @@ void DoubtThread(const HoleThread &thread, double width, const std::vector<HoleE
 }
 
 }  // namespace
-
-HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
-  const std::optional<TraceCircle> circle = trace_FindCircle(curve);
-  const bool isLevel = circle && circle->radius * Length(InXY(circle->normal)) <= HeightTolerance();
-  const bool isOffAxis = trace_IsClosed(curve) && !IsLevel(curve) && !IsRoundAbout(centre, curve);
-  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis, IsRound(centre, curve)};
-}
-
-void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends) {
-  const std::vector<SurroundedCurve> nest = trace_FindSurroundingsFromAbove(curves);
-  const std::vector<bool> isOutline = FindOutlines(nest, ends);
-  const bool haveHoles = ShowHoles(curves, nest, ends);
-  std::size_t number = 0;
-  const bool haveOutlines = std::erase_if(ends, [&](const HoleEnd &) { return isOutline[number++]; }) > 0;
-  if (haveOutlines && haveHoles) std::erase_if(ends, std::not_fn(&HoleEnd::isRound));
-}
 
 double holeends_WorthAQuestion() { return bs_IsMetric() ? 0.5 : 0.02; }
 
