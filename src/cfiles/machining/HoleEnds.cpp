@@ -412,7 +412,7 @@ void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &upper, const st
   if (!cut.thread) DoubtSizes(cut, selected);
 }
 
-void DoubtPlaces(const std::vector<HoleEnd> &ends) {
+void DoubtOffAxis(const std::vector<HoleEnd> &ends) {
   remarks_AddDoubt(
       "Closed curves that are neither level nor round: %1.  Their middle may lie beside the axis of the hole.  Select "
       "the circle at its upper end.",
@@ -452,7 +452,7 @@ double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General)
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends) {
   const std::vector<HoleEnd> selected = ends;
   KeepUpper(part, cut, ends);
-  DoubtPlaces(ends);
+  DoubtOffAxis(ends);
   if (part) {
     LeaveOutCovered(*part, cut, ends);
   } else {
