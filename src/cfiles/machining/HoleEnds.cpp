@@ -168,9 +168,9 @@ struct Column {
 };
 
 // The last two lie within the width that is cut: a hollow boss may stand wholly inside it.
-enum Ring { kMiddle, kInside, kOutside, kInCut, kDeepInCut, kRings };
+enum ProbeRing { kMiddle, kInside, kOutside, kInCut, kDeepInCut, kRings };
 
-double RadiusOf(Ring ring, double circle, double cut) {
+double RadiusOf(ProbeRing ring, double circle, double cut) {
   constexpr double kChords = 0.04;  // so far coarse meshes reach into it
   constexpr double kDeep = 0.7;
   const auto inside = [](double radius) { return std::max((1 - kChords) * radius - Margin(), 0.0); };
@@ -204,7 +204,7 @@ constexpr double kNarrowShare = 0.7;    // tap drills are wider than that, holes
 constexpr double kSpottedShare = 0.88;  // of the width of a thread: most tap drills are narrower
 
 Beginning Judge(std::span<const Column> columns, double circle, double width) {
-  const auto ring = [&](Ring which) { return Surroundings(columns.subspan(which * kDirections, kDirections)); };
+  const auto ring = [&](ProbeRing which) { return Surroundings(columns.subspan(which * kDirections, kDirections)); };
   const Surroundings middle = ring(kMiddle), inside = ring(kInside), outside = ring(kOutside);
   if (middle.IsSolid() && inside.IsSolid() && outside.IsSolid()) return Beginning::Hole;
   if (middle.isCovered) return Beginning::UnderPart;
@@ -217,7 +217,7 @@ Beginning Judge(std::span<const Column> columns, double circle, double width) {
 std::vector<Column> ColumnsAround(const HoleEnd &end, const HoleCut &cut) {
   std::vector<Column> columns;
   for (int ring = 0; ring < kRings; ++ring) {
-    const double radius = RadiusOf(static_cast<Ring>(ring), end.radius, cut.width / 2);
+    const double radius = RadiusOf(static_cast<ProbeRing>(ring), end.radius, cut.width / 2);
     const Vec3 middle = end.centre + kAxisZ * (ring < kInCut ? 0 : std::max(-cut.wideDepth, 0.0));
     for (int i = 0; i < kDirections; ++i) columns.push_back({middle + InDirection(i) * radius});
   }
