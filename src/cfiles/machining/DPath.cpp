@@ -4,11 +4,10 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/HoleCurves.h"
 #include "cfiles/machining/RapidBend.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/DTool.h"
-#include "cfiles/trace/TraceMake.h"
-#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
@@ -97,8 +96,8 @@ class HoleWriter {
       : cycle(holeCycle), aux(auxParams), standing(standingOnWay), clearanceZ(clearance), toolpath(target) {}
 
   // After the last hole the tool is always above everything: the next operation begins with a rapid move from there.
-  void Write(const ElemArray<Vec3> &holes) {
-    for (int i = 0; i < holes.size(); ++i) {
+  void Write(std::span<const Vec3> holes) {
+    for (std::size_t i = 0; i < holes.size(); ++i) {
       const Vec3 &top = holes[i];
       const bool isLast = i + 1 == holes.size();
       if (i == 0) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, clearanceZ}, toolpath);
@@ -146,21 +145,10 @@ void DoubtTapSpeed(const DrillToolRecord &tap, double spindleSpeed) {
        {text_Format("%.0f", std::abs(spindleSpeed)), text_Format(metric ? "%.0f m/min" : "%.0f ft/min", speed)}});
 }
 
-double HighestOf(const ElemArray<Vec3> &holes) {
+double HighestOf(std::span<const Vec3> holes) {
   double top = -DBL_MAX;
   for (const Vec3 &hole : holes) top = std::max(top, hole.z);
   return top;
-}
-
-Vec3 CentreOf(const Trace &curve) {
-  const Vec3 &start = trace_FirstPosition(curve);
-  const TraceElement first = *trace_Elements(curve);
-  if (first.IsCurved() && trace_CountElements(curve) == 1) {
-    Vec3 centre = start;
-    return trace_GetArcCentre(first.Position(0), first.Position(1), first.Position(2), centre) == Status::Ok ? centre
-                                                                                                             : start;
-  }
-  return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * start.z : start;
 }
 
 }  // namespace
@@ -179,7 +167,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     if (hole.cycleType == MopType::Tapping) DoubtTapSpeed(tool, feeds.spindleSpeed);
     const HoleCut cut = CutOf(hole, tool, cycle.depth);
-    ElemArray<Vec3> holes = DPath_CollectHoles(curves, cut, part);
+    std::vector<Vec3> holes = holecurves_Find({curves.begin(), curves.end()}, HoleTool::Drill, cut, part);
     if (judgeDepths) judgeDepths(cut, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
@@ -197,16 +185,7 @@ std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycl
   return makesHole ? std::optional(cycle.depth - WideFrom(tool)) : std::nullopt;
 }
 
-ElemArray<Vec3> DPath_CollectHoles(const MopRegions &curves, const HoleCut &cut, const Geom *part) {
-  std::vector<HoleEnd> ends;
-  for (const Trace *curve : curves) ends.push_back(holeends_Of(CentreOf(*curve), *curve));
-  if (!part) holeends_LeaveOutOutlines({curves.begin(), curves.end()}, ends);
-  ElemArray<Vec3> holes;
-  for (const Vec3 &hole : holeends_FindHoles(part, cut, std::move(ends))) array_Append(hole, holes);
-  return holes;
-}
-
-void DPath_SortHoles(const MopHoleParams &params, ElemArray<Vec3> &holes) {
+void DPath_SortHoles(const MopHoleParams &params, std::span<Vec3> holes) {
   const double angle = params.sortAngle * kRadiansPerDegree, tolerance = bs_GetTolerance(Tolerance::General);
   const Vec3 along{std::cos(angle), std::sin(angle), 0};
   const Vec3 across = Cross(kAxisZ, along) * (params.highToLow() ? -1 : 1);
@@ -217,8 +196,8 @@ void DPath_SortHoles(const MopHoleParams &params, ElemArray<Vec3> &holes) {
 
   std::stable_sort(holes.begin(), holes.end(), inDirection(across));
   bool backwards = false;
-  for (Vec3 *row = holes.begin(); row != holes.end(); backwards = !backwards && !params.sortOneWay) {
-    Vec3 *end = std::adjacent_find(row, holes.end(), inTwoRows);
+  for (auto row = holes.begin(); row != holes.end(); backwards = !backwards && !params.sortOneWay) {
+    auto end = std::adjacent_find(row, holes.end(), inTwoRows);
     if (end != holes.end()) ++end;
     std::stable_sort(row, end, inDirection(backwards ? -along : along));
     row = end;

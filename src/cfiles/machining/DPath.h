@@ -19,8 +19,8 @@ using StandingOnWay = std::function<double(const Vec3 &from, const Vec3 &to)>;
 // BadHoleDiameter for a countersink that is wider than its tool.
 //
 // Each hole is fed into from the approach distance above what stands over it: its cycle tells that as the clearance. A
-// skim crosses above what stands on its way. At which curves a hole begins is told by HoleEnds.h, with the part when
-// there is one.
+// skim crosses above what stands on its way. HoleCurves.h tells which curves are holes, from the part when there is
+// one.
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
                       const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {},
@@ -29,10 +29,6 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
 // How deep a cycle makes its hole as wide as the tool; below 0 where only the point goes in. None where it makes none.
 std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycle &cycle);
 
-// The centre of an arc or circle, the centroid of any other closed curve, else the start; of those the ones at which a
-// hole begins. Without a part, outlines are left out.
-ElemArray<Vec3> DPath_CollectHoles(const MopRegions &curves, const HoleCut &cut, const Geom *part = nullptr);
-
 // Into rows, as the sort fields of the block say. Holes share a row when they are within the general tolerance of
 // their neighbour across it.
-void DPath_SortHoles(const MopHoleParams &params, ElemArray<Vec3> &holes);
+void DPath_SortHoles(const MopHoleParams &params, std::span<Vec3> holes);

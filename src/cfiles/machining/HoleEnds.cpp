@@ -8,10 +8,7 @@
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cvX.h"
 #include "cfiles/mesh/MetalBelow.h"
-#include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/near/pointhash.h"
-#include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
 
@@ -171,9 +168,9 @@ struct Column {
 };
 
 // The last two lie within the width that is cut: a hollow boss may stand wholly inside it.
-enum Ring { kMiddle, kInside, kOutside, kInCut, kDeepInCut, kRings };
+enum ProbeRing { kMiddle, kInside, kOutside, kInCut, kDeepInCut, kRings };
 
-double RadiusOf(Ring ring, double circle, double cut) {
+double RadiusOf(ProbeRing ring, double circle, double cut) {
   constexpr double kChords = 0.04;  // so far coarse meshes reach into it
   constexpr double kDeep = 0.7;
   const auto inside = [](double radius) { return std::max((1 - kChords) * radius - Margin(), 0.0); };
@@ -207,7 +204,7 @@ constexpr double kNarrowShare = 0.7;    // tap drills are wider than that, holes
 constexpr double kSpottedShare = 0.88;  // of the width of a thread: most tap drills are narrower
 
 Beginning Judge(std::span<const Column> columns, double circle, double width) {
-  const auto ring = [&](Ring which) { return Surroundings(columns.subspan(which * kDirections, kDirections)); };
+  const auto ring = [&](ProbeRing which) { return Surroundings(columns.subspan(which * kDirections, kDirections)); };
   const Surroundings middle = ring(kMiddle), inside = ring(kInside), outside = ring(kOutside);
   if (middle.IsSolid() && inside.IsSolid() && outside.IsSolid()) return Beginning::Hole;
   if (middle.isCovered) return Beginning::UnderPart;
@@ -220,7 +217,7 @@ Beginning Judge(std::span<const Column> columns, double circle, double width) {
 std::vector<Column> ColumnsAround(const HoleEnd &end, const HoleCut &cut) {
   std::vector<Column> columns;
   for (int ring = 0; ring < kRings; ++ring) {
-    const double radius = RadiusOf(static_cast<Ring>(ring), end.radius, cut.width / 2);
+    const double radius = RadiusOf(static_cast<ProbeRing>(ring), end.radius, cut.width / 2);
     const Vec3 middle = end.centre + kAxisZ * (ring < kInCut ? 0 : std::max(-cut.wideDepth, 0.0));
     for (int i = 0; i < kDirections; ++i) columns.push_back({middle + InDirection(i) * radius});
   }
@@ -415,69 +412,11 @@ void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &upper, const st
   if (!cut.thread) DoubtSizes(cut, selected);
 }
 
-// Whether the middle of a curve is that of its hole.
-
-bool IsLevel(const Trace &curve) { return bbox_Size(trace_GetTightBox(curve)).z <= 2 * HeightTolerance(); }
-
-// As seen from above, and only roughly: so are the rims of holes on a slope.
-bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
-  constexpr double kNearestShare = 0.6;  // of the farthest
-  double farthest = 0;
-  for (const TracePoint &point : curve) farthest = std::max(farthest, DistanceXY(middle, point.position));
-  return trace_FindClosestElement(middle, curve).distance >= kNearestShare * farthest;
-}
-
-// Also a circle in short lines, with few digits, and a point, but no letter O. Small ones come with as few as five
-// corners; six of a wide one are those of a nut.
-bool IsRound(const Vec3 &middle, const Trace &curve) {
-  constexpr double kMostOff = 0.02, kFilled = 0.85, kFilledIfSmall = 0.74;  // of the circle
-  const double rounding = bs_IsMetric() ? 0.025 : 0.001, smallRadius = bs_IsMetric() ? 3.2 : 0.125;
-  double nearest = DBL_MAX, farthest = 0, area = 0;
-  for (const TracePoint &point : curve) {
-    const double distance = DistanceXY(middle, point.position);
-    nearest = std::min(nearest, distance);
-    farthest = std::max(farthest, distance);
-  }
-  const double radius = (nearest + farthest) / 2, filled = radius <= smallRadius ? kFilledIfSmall : kFilled;
-  return trace_GetArea(curve, area) == Status::Ok && farthest - radius <= std::max(kMostOff * radius, rounding) &&
-         area >= filled * kPi * radius * radius;
-}
-
-void DoubtPlaces(const std::vector<HoleEnd> &ends) {
+void DoubtOffAxis(const std::vector<HoleEnd> &ends) {
   remarks_AddDoubt(
       "Closed curves that are neither level nor round: %1.  Their middle may be beside the axis of the hole.  Select "
       "the circle at the upper end of the hole.",
       std::ranges::count_if(ends, &HoleEnd::isOffAxis));
-}
-
-// Outlines.
-
-// Curves with others beside their middle. But a circle that lies in a third may be a bore with a smaller hole in it.
-std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const std::vector<HoleEnd> &ends) {
-  std::vector<bool> isOutline(ends.size());
-  for (const SurroundedCurve &curve : nest) {
-    for (int place = curve.around; place >= 0; place = nest[place].around) {
-      const SurroundedCurve &outer = nest[place];
-      const bool isBore = outer.circle && outer.around >= 0 && !outer.isCopy;
-      const double aside = DistanceXY(ends[curve.number].centre, ends[outer.number].centre);
-      if (!isBore && aside > holeends_AxisTolerance()) isOutline[outer.number] = true;
-    }
-  }
-  return isOutline;
-}
-
-// A round curve that lies in no other may be a pocket among pockets, and a point there marks the drawing's zero.
-bool ShowHoles(const std::vector<const Trace *> &curves, const std::vector<SurroundedCurve> &nest,
-               const std::vector<HoleEnd> &ends) {
-  const auto isHole = [&](const SurroundedCurve &curve) {
-    return ends[curve.number].isRound && curve.around >= 0 && !curve.isCopy;
-  };
-  const auto isPointInside = [&](const HoleEnd &end) {
-    return end.isRound && end.radius == 0 && std::ranges::any_of(nest, [&](const SurroundedCurve &curve) {
-             return trace_ClassifyPoint(end.centre, *curves[curve.number]) == Containment::Inside;
-           });
-  };
-  return std::ranges::any_of(nest, isHole) || std::ranges::any_of(ends, isPointInside);
 }
 
 // Threads.
@@ -506,22 +445,6 @@ void DoubtThread(const HoleThread &thread, double width, const std::vector<HoleE
 
 }  // namespace
 
-HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
-  const std::optional<TraceCircle> circle = trace_FindCircle(curve);
-  const bool isLevel = circle && circle->radius * Length(InXY(circle->normal)) <= HeightTolerance();
-  const bool isOffAxis = trace_IsClosed(curve) && !IsLevel(curve) && !IsRoundAbout(centre, curve);
-  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis, IsRound(centre, curve)};
-}
-
-void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends) {
-  const std::vector<SurroundedCurve> nest = trace_FindSurroundingsFromAbove(curves);
-  const std::vector<bool> isOutline = FindOutlines(nest, ends);
-  const bool haveHoles = ShowHoles(curves, nest, ends);
-  std::size_t number = 0;
-  const bool haveOutlines = std::erase_if(ends, [&](const HoleEnd &) { return isOutline[number++]; }) > 0;
-  if (haveOutlines && haveHoles) std::erase_if(ends, std::not_fn(&HoleEnd::isRound));
-}
-
 double holeends_WorthAQuestion() { return bs_IsMetric() ? 0.5 : 0.02; }
 
 double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General); }
@@ -529,7 +452,7 @@ double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General)
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends) {
   const std::vector<HoleEnd> selected = ends;
   KeepUpper(part, cut, ends);
-  DoubtPlaces(ends);
+  DoubtOffAxis(ends);
   if (part) {
     LeaveOutCovered(*part, cut, ends);
   } else {

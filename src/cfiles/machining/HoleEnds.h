@@ -1,4 +1,4 @@
-// At which of the chosen curves a hole begins. Every operation that makes holes asks here.
+// At which of the selected ends a hole begins. HoleCurves.h finds the ends in the selected curves.
 //
 // The flat areas of a part outline a hole at its upper end, at its steps, and at its floor or lower end; whoever
 // selects them all means one hole. And a circle may begin none: the part stands above the holes of its underside.
@@ -16,15 +16,7 @@ struct HoleEnd {
   double radius = 0;       // how far the curve lies from there
   bool isCircle = false;   // any other curve only gives the place
   bool isOffAxis = false;  // perhaps: the curve is neither level nor round, as the edge of half a wall or chamfer
-  bool isRound = false;    // nearly a circle, also in short lines, or a point
 };
-HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
-
-// For a drawing: who selects all of it means the holes. A curve that holds another one beside its middle is the outline
-// round it, and gets none. Where there are such outlines, and points or round curves in others, only what is round gets
-// one: the rest are letters, grooves, and panels without holes. Pockets keep theirs, to be drilled before they are
-// milled. `ends` are those of the curves, in their order.
-void holeends_LeaveOutOutlines(const std::vector<const Trace *> &curves, std::vector<HoleEnd> &ends);
 
 struct HoleThread {
   double pitch = 0;

@@ -64,7 +64,7 @@ double FarOff() { return bs_IsMetric() ? 5 : 0.2; }
 // Beside the block.
 
 // An offset stock's box isn't turned into the frame.
-void DoubtPlaces(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
+void DoubtHolesBesideBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   if (workpiece.stock->kind == StockKind::PartOffset) return;
   BoundingBox reach = job_BoxesOf(workpiece).stock;
   bbox_ExpandBy(reach, cut.width / 2);
@@ -355,7 +355,7 @@ void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const
 
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   if (!workpiece.stock || holes.empty()) return;
-  DoubtPlaces(workpiece, cut, holes);
+  DoubtHolesBesideBlock(workpiece, cut, holes);
   if (DoubtBeginnings(workpiece, cut, holes)) return;
   DoubtHolesBelowBlock(workpiece, cut, holes);
   DoubtPoints(workpiece, cut, holes);

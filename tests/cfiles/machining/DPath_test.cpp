@@ -7,7 +7,6 @@
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/figures.h"
 #include "support/check.h"
 #include "support/random.h"
 
@@ -174,127 +173,6 @@ TEST(DPath, AFailureLeavesNoToolpath) {
     if (job != &nothing) job->AddCircle({});
     EXPECT_EQ(job->Run(), status);
     EXPECT_TRUE(job->toolpath->records.empty() && !appsup_IsBusy());
-  }
-}
-
-TEST(DPath, FindsTheHoleOfEachCurve) {
-  Job job;
-  job.AddCircle({100.1, 200.3, 1});
-  job.AddCircle({100.1, 200.3, 1}, 7, {0.6, 0.8, 0});
-  trace_AppendToList(trace_MakeArc3Points({5, 0, 2}, {3, 4, 2}, {0, 5, 2}), job.curves);
-  bslist_Append(trace_MakeQuadNode({0, 0, 3}, {4, 0, 3}, {4, 2, 3}, {0, 2, 3}), job.curves);
-  bslist_Append(trace_MakeLineNode({7, 7, 4}, {9, 9, 4}), job.curves);
-  bslist_Append(trace_MakePointNode({8, 8, 5}), job.curves);
-  const Vec3 expected[] = {{100.1, 200.3, 1}, {0, 0, 2}, {2, 1, 3}, {7, 7, 4}, {8, 8, 5}};
-  const ElemArray<Vec3> holes = DPath_CollectHoles(mop_RegionsOf(job.curves), {});
-  ASSERT_EQ(holes.size(), 5);
-  for (int i = 0; i < 5; ++i) EXPECT_TRUE(IsNear(holes[i], expected[i]));
-  EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {.skipsDoubles = false}).size(), 6);
-}
-
-std::vector<Vec3> OnArc(const Vec3 &centre, double radius, double sweep, int count) {
-  std::vector<Vec3> points;
-  for (int i = 0; i < count; ++i) {
-    const double angle = sweep * i / count;
-    points.push_back(centre + Vec3{std::cos(angle), std::sin(angle), 0} * radius);
-  }
-  return points;
-}
-
-// As files have it: as a circle, or in short lines with few digits, of which a small one has only some.
-Owned<Trace> RandomRound(const Vec3 &centre, double radius, Random &random) {
-  if (random.Chance()) return Circle(centre, radius);
-  std::vector<Vec3> corners = OnArc(centre, radius, kTwoPi, random.Int(radius < 3 ? 5 : 8, 200));
-  for (Vec3 &corner : corners) corner = {std::round(corner.x * 100) / 100, std::round(corner.y * 100) / 100, corner.z};
-  return Polygon(corners);
-}
-
-// What isn't drilled with the holes: a panel, a nut, a letter, an O, a curved groove, and a line. All are 10 wide at
-// most.
-Owned<Trace> RandomOther(const Vec3 &place, Random &random) {
-  const int kind = random.Int(0, 5);
-  if (kind == 0) return Rectangle(place, place + Vec3{random.Real(5, 10), random.Real(5, 10), 0});
-  if (kind == 1) return Polygon(OnArc(place, 5, kTwoPi, 6));
-  if (kind == 2)
-    return Polygon({place, place + kAxisX * 5, place + Vec3{5, 1, 0}, place + Vec3{1, 1, 0}, place + kAxisY * 8});
-  if (kind == 3) {
-    const double sweep = random.Real(1, 5);
-    std::vector<Vec3> groove = OnArc(place, 5, sweep, 20);
-    const std::vector<Vec3> inside = OnArc(place, 4.8, sweep, 20);
-    groove.insert(groove.end(), inside.rbegin(), inside.rend());
-    return Polygon(groove);
-  }
-  if (kind == 4) {
-    std::vector<Vec3> letter = OnArc({}, 5, kTwoPi, 40);
-    for (Vec3 &corner : letter) corner = place + Vec3{corner.x * 0.95, corner.y};
-    return Polygon(letter);
-  }
-  return Polyline({place, place + Vec3{7, 2, 0}});
-}
-
-// Each cell of a panel has a hole, perhaps with something drawn in it. The panel lies in a larger one or alone.
-TEST(DPath, OutlinesThatAreSelectedWithTheirHolesGetNone) {
-  Random random;
-  for (int trial = Trials(200); trial > 0; --trial) {
-    Job job;
-    std::vector<Vec3> expected;
-    const CoordFrame frame = random.FrameXY(200);
-    const auto add = [&](Owned<Trace> curve) { trace_AppendToList(Moved(*curve, frame), job.curves); };
-    const int columns = random.Int(2, 5), rows = random.Int(1, 3);
-    const bool isDisc = random.Chance(0.3), hasRim = !isDisc && random.Chance();
-    const Vec3 size{20.0 * columns, 20.0 * rows, 0}, middle = size / 2;
-    const auto outline = [&](double larger) {
-      return isDisc ? Circle(middle, Length(middle) + larger)
-                    : Rectangle({-larger, -larger, 0}, size + Vec3{larger, larger, 0});
-    };
-    add(outline(1));
-    if (random.Chance(0.3)) add(outline(1));  // drawn twice
-    if (hasRim) add(outline(10));
-    for (int i = 0; i < columns * rows; ++i) {
-      const Vec3 hole{20.0 * (i % columns) + 10, 20.0 * (i / columns) + 10, random.Int(-1, 1) * 5.0};
-      const int drawnIn = random.Int(0, 4);
-      const double radius = random.Real(4, 9);
-      add(drawnIn == 1 ? Circle(hole, radius) : RandomRound(hole, radius, random));
-      expected.push_back(hole);
-      if (drawnIn == 1) expected.push_back(hole + Vec3{2, 1, 0});
-      if (drawnIn == 1) add(Circle(expected.back(), 1));
-      if (drawnIn == 2) add(Circle(hole, 2));
-      if (drawnIn == 3) add(Polyline({hole + Vec3{-3, 1, 0}, hole + Vec3{3, 2, 0}}));
-    }
-    const ElemArray<Vec3> holes = DPath_CollectHoles(mop_RegionsOf(job.curves), {});
-    EXPECT_EQ(holes.size(), std::ssize(expected));
-    for (const Vec3 &hole : expected) {
-      EXPECT_TRUE(std::ranges::any_of(holes, [&](const Vec3 &h) { return IsNear(h, ToWorld(frame, hole), 0.01); }));
-    }
-  }
-}
-
-// Pockets are drilled before they are milled. But beside an outline whose holes are circles or points only these count.
-TEST(DPath, CurvesThatAreNotRoundGetAHoleWithoutAnOutline) {
-  Random random;
-  for (int trial = Trials(300); trial > 0; --trial) {
-    Job job;
-    const CoordFrame frame = random.FrameXY(200);
-    const auto add = [&](Owned<Trace> curve) { trace_AppendToList(Moved(*curve, frame), job.curves); };
-    const int count = random.Int(1, 12);
-    int round = random.Int(0, 1);
-    const int all = count + round;
-    if (round > 0) bslist_Append(trace_MakePointNode(ToWorld(frame, {-40, 0, 0})), job.curves);  // the drawing's zero
-    for (int i = 0; i < count; ++i) {
-      const Vec3 place{30.0 * i, random.Real(0, 50), 0};
-      const bool isRound = random.Chance();
-      round += isRound;
-      add(isRound ? RandomRound(place, random.Real(0.4, 10), random) : RandomOther(place, random));
-    }
-    add(Rectangle({-40, 0, 0}, {-20, 50, 0}));
-    add(Rectangle({-35, 5, 0}, {-25, 20, 0}));
-    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), all + 1);
-    if (random.Chance()) {
-      bslist_Append(trace_MakePointNode(ToWorld(frame, {-30, 30, 0})), job.curves);
-    } else {
-      add(RandomRound({-30, 30, 0}, 3, random));
-    }
-    EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {}).size(), round + 1);
   }
 }
 

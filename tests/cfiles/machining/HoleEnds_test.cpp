@@ -5,9 +5,6 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/Bored.h"
 #include "cfiles/mesh/shapes.h"
-#include "cfiles/trace/TraceMake.h"
-#include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/figures.h"
 #include "support/check.h"
 
 namespace {
@@ -51,11 +48,7 @@ double RandomCut(double circle, std::initializer_list<double> walls, Random &ran
   return radius;
 }
 
-HoleEnd Circle(double radius, double z) {
-  Owned<Trace> circle;
-  EXPECT_OK(trace_MakeCircle({0, 0, z}, radius, kAxisX, kAxisZ, circle));
-  return holeends_Of({0, 0, z}, *circle);
-}
+HoleEnd Circle(double radius, double z) { return {{0, 0, z}, radius, true}; }
 
 enum class Outcome { Begins, LeftOut, Doubted };
 
@@ -100,38 +93,6 @@ TEST(HoleEnds, ACircleIsWhatTheBoreShowsThere) {
         EXPECT_EQ(Ask(*part, width, Circle(above, z)), isOpen ? floor : Outcome::LeftOut);
       }
     }
-  }
-}
-
-// Many parts have the wall or chamfer of a hole in pieces, and the edge of such a piece has its middle elsewhere.
-TEST(HoleEnds, TheEdgeOfHalfAWallIsAskedAbout) {
-  constexpr int kSides = 24;
-  Random random;
-  for (int trial = 0; trial < Trials(300); ++trial) {
-    const double radius = random.Real(1, 30), foot = radius * (random.Chance() ? 1 : random.Real(0.6, 1));
-    const double depth = random.Real(0.1, 3) * radius, slope = random.Real(0.1, 2), sweep = random.Real(1, kPi * 1.1);
-    const CoordFrame frame = random.FrameXY(100);
-    const auto at = [](double distance, double angle) { return Vec3{std::cos(angle), std::sin(angle), 0} * distance; };
-    // Along the piece's upper end, and back along an inner or lower one.
-    const auto edgeDownTo = [&](double inner, double z) {
-      std::vector<Vec3> corners;
-      for (int i = 0; i < kSides; ++i) corners.push_back(at(radius, sweep * i / (kSides - 1)));
-      for (int i = kSides; i-- > 0;) corners.push_back(at(inner, sweep * i / (kSides - 1)) + kAxisZ * z);
-      return corners;
-    };
-    std::vector<Vec3> rim;
-    for (int i = 0; i < kSides; ++i) rim.push_back(at(radius, kTwoPi * i / kSides));
-    for (Vec3 &corner : rim) corner.z = slope * corner.x;
-    const auto questionsAbout = [&](const std::vector<Vec3> &corners) {
-      const Owned<Trace> curve = Moved(*Polygon(corners), frame);
-      const RemarkCollector heard;
-      EXPECT_EQ(holeends_FindHoles(nullptr, {1, 1}, {holeends_Of(trace_GetCentroid(*curve), *curve)}).size(), 1U);
-      return std::ranges::count_if(heard.remarks, &Remark::isDoubt);
-    };
-    SCOPED_TRACE(text_Format("trial %d, radius %g above %g, depth %g, sweep %g", trial, radius, foot, depth, sweep));
-    EXPECT_EQ(questionsAbout(edgeDownTo(foot, -depth)), 1);
-    EXPECT_EQ(questionsAbout(edgeDownTo(foot / 2, 0)), 0);
-    EXPECT_EQ(questionsAbout(rim), 0);
   }
 }
 

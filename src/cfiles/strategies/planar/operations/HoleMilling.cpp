@@ -7,7 +7,7 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
-#include "cfiles/machining/HoleEnds.h"
+#include "cfiles/machining/HoleCurves.h"
 #include "cfiles/passes/holes/TAHHolePocket.h"
 #include "cfiles/passes/holes/ThreadLeads.h"
 #include "cfiles/passes/links/PassWriter.h"
@@ -22,18 +22,8 @@
 
 namespace {
 
-// At the top of the hole.
-Vec3 CentreOf(const Trace &curve) {
-  const Vec3 start = trace_FirstPosition(curve);
-  return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * start.z : start;
-}
-
-Status TakeCentres(const Geom *part, const HoleCut &cut, PlanarRun &run, std::vector<Vec3> &centres) {
-  std::vector<HoleEnd> ends;
-  for (const TraceListNode &curve : run.job.regions) ends.push_back(holeends_Of(CentreOf(*curve.trace), *curve.trace));
-  const bool standOnBosses = cut.thread && cut.thread->isExternal;
-  if (!part && !standOnBosses) holeends_LeaveOutOutlines(trace_TracesOf(run.job.regions), ends);
-  centres = holeends_FindHoles(part, cut, std::move(ends));
+Status TakeCentres(const HoleCut &cut, PlanarRun &run, std::vector<Vec3> &centres) {
+  centres = holecurves_Find(trace_TracesOf(run.job.regions), HoleTool::Mill, cut, run.job.part);
   holeends_PutUpperFirst(run.radius, centres);
   if (run.job.findStanding) QX_TRY(run.job.findStanding(run.standing));
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
@@ -398,7 +388,7 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
     std::vector<Vec3> centres, whole;
     QX_TRY(PlanHoles(run, plan));
     const HoleCut cut{run.cut.holeDiameter, run.cut.holeDepth};
-    QX_TRY(TakeCentres(run.job.part, cut, run, centres));
+    QX_TRY(TakeCentres(cut, run, centres));
     run.heldOffByShank = MTOOL_IsShankWidest(run.job.tool, run.cut.holeDepth);
     HoleFloors floors;
     for (const Vec3 &centre : centres) {
@@ -433,10 +423,8 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     std::vector<double> radii;
     std::vector<Vec3> centres, whole;
     QX_TRY(ThreadRadii(run, radii));
-    // External threads stand on bosses, of which the part has nothing to tell.
-    const Geom *part = run.cut.threadType == ThreadType::Internal ? run.job.part : nullptr;
     const HoleCut cut = ThreadCut(run.job.tool, run.cut);
-    QX_TRY(TakeCentres(part, cut, run, centres));
+    QX_TRY(TakeCentres(cut, run, centres));
     DoubtPitch(run.job.tool, run.cut);
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
     if (site.type != ThreadType::Internal) {
