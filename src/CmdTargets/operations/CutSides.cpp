@@ -229,8 +229,8 @@ std::vector<bool> FindSheets(const Nest &nest, const std::vector<DeepCut> &cuts)
 
 // What is cut round its outside in an outline is a window, or a part on a sheet.
 struct Windows {
-  std::set<int> inOthers;  // the numbers of all curves in the outlines of other profiles
-  int ofOthers = 0;        // those that others cut so in a selected outline
+  std::set<int> inOtherOutlines;  // the numbers of all curves in the outlines of other profiles
+  int cutByOthers = 0;            // those that others cut so in a selected outline
 };
 
 // Heights count as little as above. What is hidden may belong to another part, and only speaks against a window.
@@ -247,8 +247,8 @@ Windows FindWindows(const SheetCurves &curves) {
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int outline = OutlineRound(place, nest, cuts);
     if (outline < 0 || sheets[outline]) continue;
-    if (cuts[outline].outsideByOthers) windows.inOthers.insert(nest[place].number);
-    windows.ofOthers += cuts[outline].outsideHere && cuts[place].outsideByOthers && !cuts[place].outsideHere;
+    if (cuts[outline].outsideByOthers) windows.inOtherOutlines.insert(nest[place].number);
+    windows.cutByOthers += cuts[outline].outsideHere && cuts[place].outsideByOthers && !cuts[place].outsideHere;
   }
   return windows;
 }
@@ -334,7 +334,7 @@ void sides_Doubt(const SheetCurves &curves) {
   Curves all = trace_TracesOf(curves.selected);
   Undecided undecided = CompareSelected(all, curves.pockets, doubts);
   const Windows windows = FindWindows(curves);
-  doubts.outside += std::erase_if(undecided.holes, [&](int hole) { return windows.inOthers.contains(hole); });
+  doubts.outside += std::erase_if(undecided.holes, [&](int hole) { return windows.inOtherOutlines.contains(hole); });
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
   CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
@@ -345,12 +345,12 @@ void sides_Doubt(const SheetCurves &curves) {
     doubts.scratched = CountScratched(trace_TracesOf(curves.selected), curves.pockets);
   }
   AskAbout(doubts, curves.areCutThrough);
-  if (windows.ofOthers > 0) {
+  if (windows.cutByOthers > 0) {
     remarks_Add(
         {0,
          "Closed curves in this outline that another profile cuts on their outside: %1.  If they are windows, choose "
          "the other \"Cut Start Side\" in that profile.  Bosses and parts on a sheet are right as they are.",
-         {std::to_string(windows.ofOthers)}});
+         {std::to_string(windows.cutByOthers)}});
   }
 }
 
