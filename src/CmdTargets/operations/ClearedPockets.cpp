@@ -13,7 +13,8 @@ bool IsPocketing(const MopRecord &op) {
   return op.regions && (op.type == MopType::Pocketing || op.type == MopType::AdvancedPocketing);
 }
 
-// Of a cut below curves, in a frame in which "Top (T)" counts from `zero`.
+// The height of the floor that a cut leaves: below "Top (T)", which is measured from `zero`, or else below the top of
+// its curves.
 double FloorOf(const MopCutParams &cut, double zero, double curveTop) {
   return (cut.useGivenZ ? zero + cut.givenZ : curveTop) - cut.roughDepth - cut.finishDepth;
 }
@@ -23,9 +24,9 @@ double MostLeft(const MopCutParams &profile) {
   return std::min((profile.roughDepth + profile.finishDepth) / 10, holeends_WorthAQuestion() / 2);
 }
 
-// Of none where the curves cross: Generate refuses these.
 using VisitPocket = std::function<void(const NestNode &pocket, double floor)>;
 
+// Visits the pockets that an operation clears. If its curves cross there are none: Generate refuses such curves.
 void ForEachPocket(const MopRecord &op, const CoordFrame &frame, double zero, const VisitPocket &visit) {
   TraceList curves, boundaries;
   for (const Trace *curve : op.regions->traces) trace_AppendToList(trace_CopyInFrame(frame, *curve), curves);

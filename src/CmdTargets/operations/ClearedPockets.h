@@ -5,12 +5,12 @@
 
 #include "CmdTargets/part/PartModel.h"
 
-// The places of curves in a profile.
+// The pockets among the curves of a profile: the places of their rims, and of the islands in them.
 struct ClearedPockets {
   std::set<int> rims, islands;
 };
 
-// Pockets that a pocketing from the same side clears as deep as the profile goes, but for a bit on the floor. It
-// doesn't matter at which heights the curves were drawn, nor whether the pocketing stands before the profile or has a
-// toolpath yet. The curves are in the frame of the profile's.
+// Finds the pockets among the curves of a profile that a pocketing from the same side clears: as deep as the profile
+// goes, or nearly so. It doesn't matter at which heights the curves were drawn, nor whether the pocketing stands before
+// the profile or has a toolpath yet. The curves must be in the frame of the profile's toolpath.
 ClearedPockets pockets_FindCleared(const TraceList &curves, const MopRecord &profile, const PartModel &part);

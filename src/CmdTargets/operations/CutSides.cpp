@@ -37,7 +37,8 @@ struct Undecided {
 // The tool is on its left.
 bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orientation::Clockwise; }
 
-// Of pockets that are cleared the pocketing tells what is what, and nothing else stands in them.
+// Compares the selected curves with one another, and returns those about which the rest of the drawing decides. In
+// cleared pockets the pocketing tells rims from islands, and nothing else stands there.
 Undecided CompareSelected(const Curves &selected, const ClearedPockets &pockets, Doubts &doubts) {
   Undecided undecided;
   const Nest nest = trace_FindSurroundings(selected);
@@ -61,8 +62,8 @@ Undecided CompareSelected(const Curves &selected, const ClearedPockets &pockets,
   return undecided;
 }
 
-// By its place, whether a circle lies in a curve and runs the other way, as the bores of a plate do. Clamps, and parts
-// on a sheet, are mostly rectangles.
+// For each curve, by its place, whether it has bores as a plate does: circles directly in it that run the other way.
+// Other curves don't count, since clamps and parts on a sheet are mostly rectangles.
 std::vector<bool> FindBored(const Nest &nest) {
   std::vector<bool> bored(nest.size());
   for (int place = 0; place < std::ssize(nest); ++place) {
@@ -72,7 +73,7 @@ std::vector<bool> FindBored(const Nest &nest) {
   return bored;
 }
 
-// As a screw hole is drawn. The dots of letters have more elements.
+// Whether a curve is as small a circle as a screw hole, and drawn like one. The dots of letters have more elements.
 bool IsSmallCircle(const SurroundedCurve &curve, const Trace &trace) {
   const double widest = bs_IsMetric() ? 6 : 0.25;
   return curve.circle && 2 * curve.circle->radius <= widest + bs_GetTolerance(Tolerance::General) &&
@@ -120,7 +121,7 @@ std::vector<Contents> FindContents(const Nest &nest, const Curves &curves) {
   return contents;
 }
 
-// By its place, whether a curve is an opening in one of several outlines, as the inside of an O.
+// For each curve, by its place, whether it is an opening in one of several outlines, as the inside of an O.
 std::vector<bool> FindOpeningsOfSeveral(const Nest &nest) {
   std::vector<bool> openings(nest.size());
   if (std::ranges::count(nest, -1, &SurroundedCurve::around) < 2) return openings;
@@ -150,7 +151,7 @@ int CountScratched(const Curves &selected, const ClearedPockets &pockets) {
   return inside > outside && (inside > 1 || areDrilled) ? scratched : 0;
 }
 
-// By its place, whether a curve holds more than the steps of a hole.
+// For each curve, by its place, whether it holds more than the steps of a hole.
 std::vector<bool> FindHolders(const Nest &nest) {
   std::vector<bool> holders(nest.size());
   for (int place = 0; place < std::ssize(nest); ++place) {
@@ -161,9 +162,9 @@ std::vector<bool> FindHolders(const Nest &nest) {
   return holders;
 }
 
-// Those that hold others, and lie in no other curve, or only in the rectangle of a sheet. Heights don't count here, nor
-// what is hidden: a pocket that was drawn lower than the outline lies in that, too, and so does one whose outline is
-// out of view.
+// Counts the supposed outlines that hold other curves, and lie in no other one, or only in the rectangle of a sheet.
+// The curves may be at different heights or hidden: a pocket lies in its outline even if it was drawn lower, or if the
+// outline is out of view.
 void CountOutlines(const std::set<int> &supposed, const Curves &all, Doubts &doubts) {
   if (supposed.empty()) return;
   const Nest nest = trace_FindSurroundingsFromAbove(all);
@@ -185,7 +186,7 @@ struct DeepCut {
   bool outsideHere = false, outsideByOthers = false;  // the latter in view
 };
 
-// By the places of the curves; copies count for the first one.
+// How each curve is cut, by its place. The cuts of copies are noted with the first one.
 std::vector<DeepCut> FindDeepCuts(const Nest &nest, const Curves &all, const SheetCurves &curves) {
   const int selected = std::ssize(trace_TracesOf(curves.selected));
   const int inView = selected + std::ssize(trace_TracesOf(curves.others));
@@ -214,7 +215,7 @@ int OutlineRound(int place, const Nest &nest, const std::vector<DeepCut> &cuts) 
   return -1;
 }
 
-// By its place, whether bored parts are cut out in a curve.
+// For each curve, by its place, whether parts with bores are cut out in it, as in a sheet.
 std::vector<bool> FindSheets(const Nest &nest, const std::vector<DeepCut> &cuts) {
   const std::vector<bool> bored = FindBored(nest);
   std::vector<bool> sheets(nest.size());

@@ -1,41 +1,47 @@
-// Doubts about the side on which a profile of a drawing cuts, and about what is carved. Only the curves round a closed
-// one tell whether it may be a hole, and they don't tell it from a boss, or from a part in a cut-out: so the user is
-// asked.
+// Questions about the side on which a profile of a drawing cuts, and about what a carving cuts away. Whether a closed
+// curve is a hole can only be guessed from the curves round it, and a boss or a part in a cut-out looks the same: so
+// the user is asked.
 #pragma once
 
 #include "CmdTargets/operations/SheetCurves.h"
 
-// Asks when the tool goes round the outside of a closed curve, and
-// - round the outside of the next selected one round it, too,
-// - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole,
-// - none that is selected is round it, the profile goes through the stock, and the next curve round it runs the same
-//   way, but a circle in that doesn't: as a window that was drawn into a plate with bores, or
-// - none that is selected is round it, and another profile from this side cuts out the next outline round it.
-// So it does when a circle as small as a screw hole is cut out so, and lies in no curve in view: the drawing may have
-// only the openings of a panel. And when two circles about one centre are both cut on their inside, unless the outline
-// of a part is between them. Curves at other heights count as not there.
+// Asks when the tool seems to be on the wrong side of a closed curve, in the cases below. A curve is in another one
+// only if both are at the same height and in view, unless the case says otherwise. Copies of a curve count once.
 //
-// Of pockets that a pocketing clears (ClearedPockets.h) it asks, in other words, when the tool goes round the outside
-// of one, or cuts an island on its inside.
+// Holes: the curve is cut on its outside, and
+// - the next selected curve round it is cut on its outside, too,
+// - it is in no selected curve, but in an opening of the drawing, or in a step of its own hole,
+// - it is in no selected curve, the profile goes through the stock, and the next curve round it is a plate with bores:
+//   that runs the same way, and a circle in it the other way, or
+// - it is in no selected curve, but it is a window in the outline of another profile (see below).
 //
-// Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
-// steps of a hole. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it. Where
-// the profile goes through the stock, a curve may be a part on its sheet, or an opening in a plate, if the curve round
-// it is a rectangle with its sides along the axes, and lies in no other one.
+// Small circles: a circle as small as a screw hole is cut on its outside and through the stock, and is in no other
+// curve. The drawing may have only the openings of a panel.
 //
-// An outline is what a profile cuts out, round its outside, at any height. It and the profile of a window in it go
-// about as deep, through all of the stock or about half. Between the two there may be curves that run the same way as
-// the window and aren't cut as deep, as the rim of a pocket, but no opening. Where another profile has the window
-// already, before or behind this one, that of the outline only says so. A curve out of which parts with bores are cut
-// is a sheet, and no outline; and what is hidden is no window, and has none.
+// Steps: two circles round one centre are both cut on their inside, and no outline of a part is between them.
 //
-// Of a profile that only scratches, as round the tracks of a circuit board, it asks when most curves are cut on their
-// inside. Outlines and curves in others aren't doubted there, or the side that it advises would be: only a circle in
-// one round the same centre, as the hole in a pad.
+// Pockets that a pocketing clears (ClearedPockets.h): a pocket is cut on its outside, or an island in it on its inside.
+// The other questions leave these curves out.
 //
-// Copies of an outline count once.
+// Outlines: a curve that holds more than the steps of a hole is cut on its inside, and is in no other curve, even at
+// another height or hidden. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it.
+// If the profile goes through the stock, it also asks about such a curve in a rectangle that isn't selected, has its
+// sides along the axes and is in no other curve: that may be a part on its sheet, or an opening in a plate.
+//
+// Windows: one profile cuts a curve on its outside, and another profile the next outline round it, at any heights.
+// - An outline is any curve that a profile cuts on its outside. A curve out of which parts with bores are cut is a
+//   sheet, and no outline. Hidden curves are neither windows nor outlines.
+// - Both profiles cut from the same side and about equally deep, through all of the stock or about half.
+// - Between the two curves there may be others that run the same way as the window and aren't cut as deep, as the rim
+//   of a pocket, but no opening.
+// - Only the profile of the window asks. That of the outline adds a remark with the number of such windows.
+//
+// Tracks: a profile that only scratches, as round the tracks of a circuit board, cuts most of them on their inside. It
+// doesn't ask about outlines then, and about a hole only if it is in a circle round the same centre, as the hole in a
+// pad: otherwise it would doubt the very side that it advises.
 void sides_Doubt(const SheetCurves &curves);
 
-// Asks when what is carved inside the curves, or outside them, holds others: the letters in a border that was only to
-// be engraved. Between the two lines of a frame nothing lies.
+// Asks when closed curves that aren't selected lie in the area that is carved, inside the selected curves or outside
+// them: as the letters in a border of which only the line was to be engraved. Letters in a frame of two lines are safe,
+// for only the area between the lines is carved.
 void sides_DoubtCarving(CutSide side, const SheetCurves &curves);

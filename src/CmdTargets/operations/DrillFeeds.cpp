@@ -20,8 +20,8 @@ bool BreaksDrill(double feedPerTurn, const ToolEntry &tool, bool metric) {
          feedPerTurn > (metric ? 0.12 : 0.005);
 }
 
-// They may have come by way of a wider drill. One that drilled so before the mill came, or that was asked about, was
-// meant to.
+// Whether the feeds were left from a milling, perhaps by way of a wider drill. They are meant if an earlier drilling
+// had them before the milling, or kept them after a question about them.
 bool AreLeftByMill(const MopFeedsSpeeds &feeds, const PartModel &part) {
   bool isMilled = false;
   for (const MopRecord *op : part.GetOperationsBefore(nullptr)) {

@@ -3,7 +3,7 @@
 
 #include "CmdTargets/part/PartModel.h"
 
-// Asks about a new drilling that has the feeds of a milling before it, and goes in by so much a turn as only wide
-// drills stand. What was set for the drill is right, and so is what an earlier drilling had before that milling: wood
-// takes it.
+// Asks about a new drilling that still has the feeds of an earlier milling, if the drill goes in so far at each turn
+// that only a wide one would stand it. Feeds that were set for the drill aren't doubted, nor those that an earlier
+// drilling had before that milling: wood takes them.
 void drillfeeds_Doubt(const MopRecord &drilling, const PartModel &part);

@@ -1,10 +1,11 @@
-// After the user has chosen another clearance for the next operations: those that are there may cross lower, through
-// the very clamps for which he has lifted it. So he may give it to them, too.
+// The clearance of existing operations, after the user has chosen another one for the next operations. Existing ones
+// may cross lower, through the very clamps for which he has lifted it: so he is asked whether they get it, too.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"
 
-// `before` is what the next operation started from until then. It asks only when the new height lifts an operation, and
-// lowers none, and then tells how many of them still skim below it. An absolute height is meant for what counts from
-// the same zero.
+// Offers the new clearance to the operations that would cross higher with it; all others keep theirs. `before` has the
+// values from before the choice: a clearance that has stayed the same isn't offered. An absolute height is offered only
+// to operations that count from the same zero as the next one. The question also tells how many of the operations still
+// pass below the clearance between their cuts.
 void clearances_OfferHigher(MachiningDefaults before, PartModel &part);

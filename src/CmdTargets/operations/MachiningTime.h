@@ -3,5 +3,5 @@
 
 struct MopRecord;
 
-// It has a toolpath and feeds. 0 when the toolpath can't be measured.
+// The estimated minutes; 0 when the toolpath can't be measured. The operation must have a toolpath and feeds.
 double MachiningMinutes(const MopRecord &op, bool metric);

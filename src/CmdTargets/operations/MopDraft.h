@@ -1,4 +1,4 @@
-// MopDraft: an operation while it is being made, edited or regenerated. Nothing of the part changes with it.
+// MopDraft: an operation while it is being made, edited or regenerated. Changing a draft changes nothing in the part.
 #pragma once
 
 #include <functional>
@@ -8,8 +8,9 @@
 #include "cfiles/machining/MopSheetRequest.h"
 #include "cfiles/machining/mop.h"
 
-// Shows the sheet of that type on the blocks. A modeless one keeps a copy of the request, answers Open, and later has
-// that handed to OnMopGenerate or OnMopSave; the blocks live as long as a copy of the request does.
+// Shows the sheet for an operation of this type, which edits the blocks. A modeless sheet answers Open and keeps a copy
+// of the request, which is later handed to OnMopGenerate or OnMopSave. The blocks live as long as a copy of the request
+// does.
 using OperationSheet = std::function<SheetOutcome(MopType, MopBlocks &, const MopSheetRequest &)>;
 
 struct MopDraft {

@@ -8,7 +8,7 @@
 
 namespace {
 
-// It misses what stands less than a step above a flat.
+// Whether the operation cuts only full steps, and so misses what stands less than a step above a flat.
 bool RoughsFullStepsOnly(const MopRecord &record) {
   const bool inLevels = record.type == MopType::HorizontalRoughing || record.type == MopType::HorizontalReRoughing;
   return inLevels && !record.strategy->cut.clearFlats();

@@ -5,5 +5,6 @@
 
 #include "cfiles/machining/mop.h"
 
-// What to do about a status, where its own text can't know it; else empty.
+// Explains why a computation has failed with this status, or says what to do about it. Empty where the text of the
+// status itself is enough.
 std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool hasPart);

@@ -1,5 +1,6 @@
-// Changes of an operation that compute no new toolpath: its texts, and the edits of the toolpath editor. Each tells the
-// views and reports its failure.
+// Changes of operations that compute no new toolpath: texts, settings, and the edits of the toolpath editor. Each tells
+// the views and reports its failure, but for mopedit_ChangeToolpath and mopedit_SlowWayDown, which leave that to the
+// caller.
 #pragma once
 
 #include <functional>
@@ -15,25 +16,28 @@ struct OperationTexts {
 // An empty text leaves the stored one.
 void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part);
 
-// The settings. Toolpaths that were made otherwise go out of date, or one program would mix both: those that were laid
-// for the other point, and those that hold arcs once these are to be lines.
+// These two change a setting. Toolpaths that no longer suit it go out of date, or one program would mix both: for the
+// point those that depend on it, for arcs those that hold some once arcs are to be lines.
 void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part);
 void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part);
-// Whether its toolpath is another for the other point.
+// Whether the operation has a toolpath that would be another one for the other programmed point.
 bool mopedit_DependsOnPoint(const MopRecord &op);
 
-// After these three the picks are gone, if there was a piece. The operation has a toolpath.
+// The next three edit the picked pieces (clspick.h) of an operation, which must have a toolpath. If there was a piece,
+// `picks` is empty afterwards.
 
-// Takes the picked pieces out and bridges the gaps at the clearance height. Of a drilling operation it takes the holes.
+// Takes the picked pieces out, and bridges the gaps at the clearance height. A drilling operation loses the picked
+// holes.
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part);
-// The same with all that is not picked.
+// Does the same with all that is not picked.
 Status mopedit_IsolateMotions(ClsPickRing &picks, MopRecord &op, PartModel &part);
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part);
 
-// Changes the toolpath wholly or not at all: when `change` fails or is cancelled, it is as it was. Its records are
-// others then. What counted on a cut that it loses is out of date.
+// Calls `change`, which edits the toolpath of the operation. Later operations that counted on a cut which is gone go
+// out of date. If `change` fails or is cancelled, the toolpath is restored from a copy: pointers to its records are
+// then invalid.
 Status mopedit_ChangeToolpath(MopRecord &op, PartModel &part, const std::function<Status()> &change);
 
-// After an edit: no way down runs faster into material than the tool engages. What earlier operations have cut counts
-// as material. Aborted when the user cancels.
+// Call this after an edit of the toolpath: it slows the ways down on which the tool would enter material faster than it
+// engages. Places that earlier operations have cleared count as material, too. Aborted when the user cancels.
 Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op);

@@ -1,5 +1,5 @@
-// What differs between the kinds of operation on their way through the manager: a row each. Name, kind of tool and
-// driver stand in the engine's table (cfiles/strategies/operations.h).
+// What differs between the kinds of operation on their way through the manager: a row for each kind. Its name, its kind
+// of tool and its driver stand in the engine's table (cfiles/strategies/operations.h).
 #pragma once
 
 #include <span>
@@ -36,11 +36,13 @@ std::span<const OperationRules> rules_All();
 // Null for an unknown type.
 const OperationRules *rules_Find(MopType type);
 
-// Without the sheet, a stock that is missing will be made, and TablePlace was answered.
+// A regeneration leaves out two needs: a stock, if a missing one will be made, and TablePlace, about which the user was
+// asked with the sheet.
 enum class Occasion { Sheet, Regeneration };
 
 // Tells the user of the first need that is not met, and gives BadArgument.
 Status rules_CheckNeeds(const OperationRules &rules, const MopRecord &op, PartModel &part, Occasion occasion);
 
-// Of a new operation with these blocks: a hole is named after its cycle. Code page 1252.
+// The name of a new operation with these blocks, in code page 1252. Operations that drill, tap or bore are named after
+// their cycle.
 std::string rules_DefaultName(const MopRecord &op);

@@ -1,10 +1,14 @@
-// What a new re-machining takes for the cut before it: as what it starts, in its sheet all can be changed.
+// The cut before a new re-machining, as its sheet first proposes it. The user can change all of it there.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"
 
-// The kind of the last operation that has cut all its regions, or copies of them, unless that has cut others round or
-// in them, too: without those the kind would cut elsewhere. Else a profile, on the left where each region was last cut
-// on its left. Its toolpath tells that: the part may have decided, and a copy may run the other way. When nothing is
-// sure it is a profile on the right, which is right for a drawing with its outline.
+// Fills in the kind of that cut, and for a profile its side.
+//
+// Kind: that of the last operation that has cut all regions of the re-machining, or copies of them. If that has also
+// cut other curves round, in or close to them, its kind would cut elsewhere without those. Then a profile is proposed,
+// as when there is no such operation.
+//
+// Side: the left if each region was last cut on its left. The toolpaths tell that, since the part may have decided, and
+// a copy may run the other way. Otherwise it is the right, which suits a drawing with its outline.
 void reference_Propose(const PartModel &part, MopRecord &record);

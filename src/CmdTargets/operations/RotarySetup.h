@@ -1,5 +1,6 @@
-// Before the table turns: is the rotary axis where a machine can have it, and on it the part and a bar? The user is
-// asked where it is not, unless QRX_NOROTARYAXISCHECK is set. These say whether to go on.
+// Checks before the table turns: is the rotary axis where a machine can have it, and do the part and a bar lie on it?
+// If not, the user is asked whether to go on, unless QRX_NOROTARYAXISCHECK is set. The functions that accept or check
+// return whether to go on.
 #pragma once
 
 #include "cfiles/base/objectid.h"
@@ -7,18 +8,20 @@
 class PartModel;
 struct MachineRecord;
 
-// Of the 4th axis.
+// Whether two machines have their 4th axis in the same place and direction.
 bool rotary_IsSameAxis(const MachineRecord &a, const MachineRecord &b);
-// When the part's rotary axis or the place where tools are changed is no longer that of `before`, the operations that
-// depend on it go out of date; only those with the id `since` or a later one.
+// Puts the operations out of date that depend on the rotary axis or on the place where tools are changed, if the part's
+// machine has another one than `before`. Operations with an id below `since` stay as they are.
 void rotary_OutdateWhatTurns(const MachineRecord &before, ObjectId since, PartModel &part);
-// After the part's machine has been changed for good: the same for all, and the views are told.
+// Call this after the part's machine has been changed for good: it does the same for all operations, and tells the
+// views.
 void rotary_FollowMachine(const MachineRecord &before, PartModel &part);
 
 bool rotary_AcceptsAxis(const PartModel &part);
-// The same, but a machine with three axes gets a fourth without a question: through the middle of the part, along its
-// longer side.
+// Asks as rotary_AcceptsAxis does, but gives a machine with three axes a fourth without a question: through the middle
+// of the part, along its longer side.
 bool rotary_CheckAxis(PartModel &part);
 bool rotary_CheckPartOnAxis(const PartModel &part);
-// Only where the table stands still while the tool cuts: what turns the bar under the tool approaches clear of it.
+// Call this only for operations that cut while the table stands still. Those that turn the bar under the tool approach
+// clear of it, wherever it lies.
 bool rotary_CheckBarOnAxis(const PartModel &part);

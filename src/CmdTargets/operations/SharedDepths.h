@@ -4,12 +4,14 @@
 
 #include "CmdTargets/part/PartModel.h"
 
-// Of the 2.5-axis operations; below a curve, or below "Top (T)".
+// How deep a 2.5-axis operation goes below its curves, or below "Top (T)".
 double depths_Of(const MopBlocks &op);
 
-// Those that went exactly as deep as `edited` did with the blocks of `before`, and no longer do. None where its depth
-// stays or comes from the part, and where it has a copy, of which nobody knows the purpose yet.
+// Finds the operations along the same curves that went exactly as deep as `edited` did with its old blocks, `before`,
+// and no longer do. None if the depth of `edited` has stayed or comes from the part. None either if one of them is a
+// copy of `edited`: nobody knows yet what the copy is for.
 std::vector<MopRecord *> depths_FindLeftBehind(const MopBlocks &before, const MopRecord &edited, const PartModel &part);
 
-// What changes is roughed. Its toolpath is then out of date.
+// Gives the operation another depth, and puts its toolpath out of date. The finishing depth stays, the roughing depth
+// changes.
 void depths_Change(double depth, MopRecord &op, PartModel &part);

@@ -51,7 +51,7 @@ bool CutOutTogether(double depth, double stockBelow, double stockBelowOther) {
   return stockBelow <= kMostBelow * depth + kPointTolerance && std::abs(stockBelow - stockBelowOther) <= play;
 }
 
-// Of a closed curve, as seen from above.
+// Whether the tool goes round the outside of a closed curve, as seen from above.
 bool RunsRoundOutside(const MopCutParams &cut, const Trace &curve) {
   const Orientation outside = cut.cutSide == CutSide::Left ? Orientation::Clockwise : Orientation::CounterClockwise;
   return !path25_RunsOnCurves(cut) && trace_GetOrientation(curve) == outside;

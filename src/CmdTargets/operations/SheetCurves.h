@@ -1,4 +1,4 @@
-// What a profile of a drawing runs beside, or a carving cuts up to, and what else the drawing has there.
+// The curves of a drawing for a profile or a carving: those that it cuts along or up to, and the others of the drawing.
 #pragma once
 
 #include <optional>
@@ -6,8 +6,8 @@
 
 #include "CmdTargets/operations/ClearedPockets.h"
 
-// In the frame of the toolpath, and with the side that is cut on their left; of the others that would be. Beside a
-// profile outlines with a small gap are closed.
+// The curves are copies in the frame of the toolpath. Each runs with the side on its left on which the operation cuts,
+// or would cut if the curve were selected. For a profile, outlines with a small gap are closed.
 struct SheetCurves {
   TraceList selected;          // also open ones
   TraceList others;            // closed ones in view
@@ -17,11 +17,11 @@ struct SheetCurves {
   bool areScratched = false;   // by a thin tool, hardly deeper than the copper of a circuit board
   ClearedPockets pockets;      // among the selected ones
 
-  // Of all these, what other profiles from this side cut as deep as this one, through all of the stock or about half,
-  // and where they run round the outside.
+  // The curves among all these that other profiles from the same side cut about as deep as this one, through all of the
+  // stock or about half; and the ones of them that are cut on their outside.
   std::set<const Trace *> cutAsDeepByOthers, cutOutByOthers;
 };
 
-// Of an operation that was computed just now, and will replace `edited` if that isn't null. None for anything but a
-// carving, and a profile of a part without surfaces.
+// Collects the curves for an operation that was computed just now. `edited` is the operation of the part that it will
+// replace, or null. None unless the operation is a carving, or a profile of a part without surfaces.
 std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *edited, const PartModel &part);

@@ -128,7 +128,7 @@ class Sheet {
   }
 
  private:
-  // Of another curve, as the profiled one sees it.
+  // Where another curve lies, as seen from the profiled one.
   enum class Place {
     Apart,
     Round,   // its inside may be entered
@@ -168,7 +168,7 @@ class Sheet {
   std::map<std::pair<int, int>, Place> known;
 };
 
-// By which passes may come nearer to a curve than the tool is wide.
+// How much nearer to a curve than the tool's radius the passes may come.
 double PlayOf(const MopCutParams &cut) { return cut.intol + cut.outtol + std::max(-cut.stock, 0.0); }
 
 // Whether a cut comes so near to one of the curves that it takes from what is behind it. `top` is where that begins.

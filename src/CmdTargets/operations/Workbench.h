@@ -1,7 +1,7 @@
 // Workbench: puts part, stock and regions into the machining frame of an operation, and has its toolpath computed.
 //
-// What that takes, the copies in a frame and the projections on them, is kept for the next operation, as long as part,
-// stock and frame stay.
+// The copies in that frame and the projections on them are kept for the next operation, as long as part, stock and
+// frame stay the same.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"
@@ -11,12 +11,13 @@ class Workbench : PartView {
  public:
   explicit Workbench(PartModel &model) : PartView(model), part(model) {}
 
-  // Gives the record a toolpath; its regions are the part's curves, in the world. It stands for an operation of the
-  // part, or for a new one if that is null. With `rest`, a state of the simulation, the stock is what had been left
-  // then. It reports nothing.
+  // Computes the toolpath of the record, whose regions are the part's own curves, in the world. `op` is the operation
+  // of the part for which the record stands, or null for a new one. With `rest`, a state of the simulation, the stock
+  // is what was left then. Failures are returned, and not reported.
   Status Compute(const MopRecord *op, StockStateFile *rest, MopRecord &record);
 
-  // While one is there, all is generated in one go, without the user's word.
+  // Keep one of these while several operations are generated in one go: toolpaths that are made meanwhile don't count
+  // as accepted by the user.
   class Run {
    public:
     explicit Run(Workbench &workbench) : acceptedUntil(workbench.acceptedUntil) { acceptedUntil = NextObjectId(); }

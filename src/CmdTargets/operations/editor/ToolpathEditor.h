@@ -5,7 +5,8 @@
 //   editor.Undo();
 //
 // Every edit tells the views and reports its failure; afterwards the selection is empty and the listing new. Without a
-// toolpath, and while a computation runs, an edit does nothing. Its owner unloads it before the operation goes.
+// toolpath, and while a computation runs, an edit does nothing. Call Load(nullptr) before the loaded operation is
+// deleted.
 #pragma once
 
 #include "CmdTargets/operations/editor/ToolpathListing.h"
@@ -13,7 +14,8 @@
 #include "cfiles/toolpath/edit/clscopies.h"
 #include "cfiles/toolpath/edit/clspick.h"
 
-// As many copies of `size` as there is room for, evenly spread; one, without a step, of something that has no size.
+// As many copies of `size` as `length` has room for, evenly spread. If there is room for only one, or `size` is 0, it
+// is one copy without a step.
 struct FittedRow {
   double count = 1, step = 0;
 };
@@ -23,12 +25,13 @@ class ToolpathEditor {
  public:
   explicit ToolpathEditor(PartModel &model) : part(model) {}
 
-  // Null for none. What is loaded already, and was changed only here, keeps its backup and its selection.
+  // Loads an operation, or none for null. If it is loaded already, and its toolpath was changed only here, the backup
+  // and the selection stay.
   void Load(MopRecord *operation);
   bool HasLoaded(const MopRecord *operation) const { return op == operation && stamp == StampOf(op); }
-  // The hints that go round meanwhile are its own.
+  // Whether an edit is running. Hints that arrive meanwhile come from the editor itself.
   bool IsEditing() const { return editing; }
-  // There is a new listing.
+  // Called whenever there is a new listing.
   std::function<void()> onListed = [] {};
 
   MopRecord *GetOperation() const { return op; }
@@ -36,15 +39,16 @@ class ToolpathEditor {
   const ToolpathListing &GetListing() const { return listing; }
   // Where the tool is at that row; none for a row that is no motion.
   std::optional<ToolMarkerPose> GetToolPose(int row) const;
-  // Of all objects, in the toolpath's frame.
+  // The box of all objects, in the toolpath's frame.
   BoundingBox GetPartBox() const;
 
-  // Back to what was loaded, or saved last.
+  // The backup is the toolpath as it was loaded, or last saved here. Undo goes back to it.
   bool HasBackup() const { return backup != nullptr; }
   void Undo();
   void SaveEdits();
 
-  // Single records; false where nothing was done. The clipboard holds one, outlives loading, and is pasted once.
+  // Edits of single records; false where nothing was done. The clipboard holds one record. It stays when another
+  // operation is loaded, and is empty after a paste.
   bool Cut(int row);
   bool Copy(int row);
   bool PasteAfter(int row);
@@ -57,11 +61,12 @@ class ToolpathEditor {
   void IsolateSelection();
   void MoveSelectionInZ(ZChange mode, double z);
 
-  // The whole toolpath. Without a motion the first four refuse, and so does who asks for their values.
+  // Edits of the whole toolpath. Transform, Reverse, InstanceXY and InstanceZ refuse a toolpath without a motion. Call
+  // RequireMotion before you ask the user for their values: it refuses in the same way.
   bool RequireMotion() const;
   // Asks before it turns the toolpath over, mirrors a thread, or lets the copies of a profile cut into one another.
   void Transform(const Movement &movement, int copies);
-  // Asks before the lowest level comes first.
+  // Asks first if the lowest level would then be cut first.
   void Reverse();
   // Asks as Transform does about copies.
   void InstanceXY(const ClsGrid &grid, bool yFirst);

@@ -17,15 +17,15 @@ struct ListingRow {
 class ToolpathListing {
  public:
   ToolpathListing() = default;
-  // It has a toolpath.
+  // The operation must have a toolpath.
   explicit ToolpathListing(const MopRecord &operation);
 
   int GetRowCount() const { return static_cast<int>(records.size()); }
-  // Blank beyond the ends.
+  // The row is blank beyond the ends of the list.
   ListingRow GetRow(int row) const;
-  // Null there, and for the row of the part number.
+  // Null beyond the ends, and for the row of the part number.
   ClsRecord *GetRecord(int row) const { return row >= 0 && row < GetRowCount() ? records[row] : nullptr; }
-  // Of the record at this place in the toolpath, or else of the next that has one.
+  // The row of the record at this place in the toolpath, or of the next record that has a row.
   int RowOfRecordAt(int index) const;
 
  private:
