@@ -5,11 +5,16 @@
 #include "cfiles/mesh/ImportRecords.h"
 #include "cfiles/trace/trace.h"
 
-// Lets the level ones run as those of solids do, seen from above: outlines anticlockwise, openings in them clockwise,
-// parts in the openings anticlockwise again. A circle in an opening that is a circle round the same centre is no part,
-// but a step of one hole. Only what lies wholly in a curve of its own height is in it. Copies that nearly lie on each
-// other run the same way, and frames round the sheet count as not there. The records are by position.
+// Turns the level closed curves so that they run as those of solids do, seen from above: outlines anticlockwise,
+// openings in them clockwise, and parts in the openings anticlockwise again. A curve lies in another one only if all of
+// it does, at the same height. The attributes are by position.
 //
-// A curve with a gap of at most 2 % of its length runs as if it were closed, and stays open. Inside another one it may
-// be an engraved line, and what lies in it runs as if it weren't there.
+// Steps of a hole: a circle in a circular opening round the same centre is an opening, too, and no part.
+//
+// Copies that nearly lie on each other run the same way.
+//
+// Frames round the sheet: the curves in them run as if there were no frame.
+//
+// Curves with a gap of at most 2 % of their length run as if they were closed, and stay open. Such a curve may be an
+// engraved line if it lies in another one: then the curves in it run as if it weren't there.
 void part_DirectDrawnCurves(const ImportAttributes &attributes, TraceList &curves);

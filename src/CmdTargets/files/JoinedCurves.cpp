@@ -67,7 +67,7 @@ struct Side {
   std::uint64_t Key() const { return std::uint64_t(ends[0]) << 32 | std::uint64_t(ends[1]); }
 };
 
-// That is open.
+// An open curve of the file.
 struct Piece {
   TraceListNode *node = nullptr;
   std::string_view layer;
@@ -93,7 +93,7 @@ class Places {
     index = BoxIndex(boxes);
   }
 
-  // Those on a straight way, with both its ends.
+  // The numbers of the places on a straight way, in their order, with those of both its ends.
   std::vector<int> Along(const Vec3 &from, const Vec3 &to) {
     std::vector<std::pair<double, int>> passed{{-1, NumberOf(from)}, {2, NumberOf(to)}};
     BoundingBox box{from, from};
@@ -229,7 +229,7 @@ class Strokes {
   std::map<std::pair<std::string_view, int>, std::vector<Stroke *>> atPlace;
 };
 
-// Those with more sides stay, and of equal ones the first.
+// Marks the pieces that lie on others. Pieces with more sides stay, and of equal ones the first.
 void MarkDoubles(Pieces &pieces) {
   std::vector<Piece *> ordered;
   for (Piece &piece : pieces) ordered.push_back(&piece);

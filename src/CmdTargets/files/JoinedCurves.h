@@ -9,11 +9,14 @@ struct JoinedCurves {
   int doublesLeftOut = 0;
 };
 
-// Joins the curves that meet end to end and moves them into the part. Unless the file's directions are meant, near ends
-// meet too (NearEnds.h), and the curves run as DrawnDirections.h says. A joined one has the attributes of its first
-// piece. An open piece whose lines and arcs all lie exactly on others of its layer is left out, or they would become a
-// loop there and back. One on another layer stays, and is joined only with pieces of that layer.
+// Joins the curves that meet end to end, and moves them into the part. A joined curve has the attributes of its first
+// piece. Unless the directions in the file are to be kept, ends that nearly meet are joined, too (NearEnds.h), and the
+// curves are turned as DrawnDirections.h says.
+//
+// Pieces that were drawn twice: an open piece whose lines and arcs all lie exactly on others of its layer is left out,
+// or they would become a loop there and back. A copy on another layer stays, and is joined only with pieces of that
+// layer.
 JoinedCurves part_AddJoinedCurves(ImportedPart &imported, PartModel &part);
 
-// No warning, at which a batch would stop.
+// Tells the user how many pieces were left out: as a note, since a batch would stop at a warning.
 void part_TellDoublesLeftOut(int count);

@@ -99,7 +99,7 @@ class Mates {
 
   int operator[](int end) const { return mates[end]; }
 
-  // Of the chain through a curve: the ends at which its curves begin, in their order.
+  // The chain of joined curves through `curve`: the ends at which its curves begin, in their order.
   std::vector<int> ChainThrough(int curve) const {
     const int start = StartOfChain(curve);
     std::vector<int> chain;
@@ -108,7 +108,7 @@ class Mates {
   }
 
  private:
-  // One that closes begins where the curve does.
+  // The end at which the chain through `curve` begins. A chain that closes begins where `curve` does.
   int StartOfChain(int curve) const {
     int end = 2 * curve;
     do {
@@ -131,7 +131,7 @@ class Mates {
     return corners;
   }
 
-  // By their places among the ends; kNone where there is none, or more than one.
+  // For each end, the place of the only other one near it; kNone where there is none, or more than one.
   std::vector<int> OnlyOthersNear(const std::vector<int> &ends) const {
     std::vector<BoundingBox> places;
     for (const int end : ends) places.push_back({EndOf(curves, end).Position(), EndOf(curves, end).Position()});

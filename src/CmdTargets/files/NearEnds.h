@@ -1,5 +1,6 @@
-// Curves of a drawing whose ends should meet, and miss each other by what a program has rounded: by up to 0.005 mm, or
-// 0.0002 inch. A line and an arc that were written with four decimals of an inch can miss each other by nearly that.
+// Curves of a drawing whose ends should meet, but miss each other because a program has rounded them: by up to 0.005
+// mm, or 0.0002 inch. A line and an arc that were written with four decimals of an inch can miss each other by nearly
+// that.
 #pragma once
 
 #include <string_view>
@@ -14,14 +15,22 @@ struct LooseCurve {
   bool isCopy = false;  // of what another layer holds: it is joined only with curves of its own
 };
 
-// Moves such ends onto each other, the nearest first, and joins the curves of the list there. A joined one comes in the
-// place of its first curve, runs as that did, and its first point has that one's `spare`. A curve whose own ends are
-// that near is closed. Crumbs as short as the gaps go where one was closed.
+// Joins curves of the list at ends that should meet, and closes rings with wider gaps.
 //
-// Where more than two ends are near, just two on one layer are joined, or none. Ends that meet already stay apart, for
-// there curves branch; so do those of curves that lie on each other.
+// Ends that miss each other by a rounding are moved together, the nearest first, and their curves are joined. A curve
+// whose own ends are that near is closed. These ends stay apart:
+// - more than two that are near each other, except the only two of a layer;
+// - ends that meet already, for there curves branch;
+// - ends of curves that lie on each other.
 //
-// Then short lines close gaps of up to 0.15 mm, or 0.006 inch, where that makes a ring of several curves of one layer.
-// None of its ends may have a third one near, or it is hatching; two tracks side by side are no ring; and gaps that are
-// a good part of a small one are meant. Crumbs that lie as near to such a ring go.
+// Wider gaps, of up to 0.15 mm or 0.006 inch, are closed by short lines where that makes a ring of several curves of
+// one layer. These are no such ring:
+// - curves with a third end near one of the gaps, as in hatching;
+// - two tracks side by side;
+// - a small ring of which the gaps are a good part, for then they are meant.
+//
+// Crumbs, which are open curves as short as the gaps, are removed where a gap was closed.
+//
+// A joined curve takes the place of its first curve in the list, and runs as that did. Its first point has the `spare`
+// of that curve's first point.
 void part_CloseGaps(UnitMode units, std::vector<LooseCurve> curves, TraceList &list);

@@ -49,12 +49,13 @@ struct PartFileContents {
   int missingOperations = 0;  // of those that the file says it has; 0 also where it doesn't say
 };
 
-// The views are asked for camera and preview. It shows the progress bar.
+// Writes these chunks of the part, and shows the progress bar. Camera and preview come from the views.
 Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part);
 
-// Only the chunks asked for; Ok also when some are lost. NotAPartFile, BadFileVersion. A file of an old version that
-// names no unit is taken to be in `usualUnits`. No object id that it gives will be given out again.
+// Reads the chunks that are asked for. Ok also when some of them are lost; NotAPartFile or BadFileVersion when nothing
+// can be read. A file of an old version that names no unit is taken to be in `usualUnits`. New objects never get an id
+// that the file has.
 Status partfile_ReadPart(InputFile &file, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents);
 
-// For the user: "curves, tools, operations (1 of 7)".
+// Names the lost chunks for the user: "curves, tools, operations (1 of 7)".
 std::string partfile_NameLost(const PartFileContents &contents);

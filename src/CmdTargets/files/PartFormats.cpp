@@ -296,7 +296,7 @@ Status Report(Status status, const std::string &reason) {
   return status;
 }
 
-// One flipped bit in a coordinate is enough.
+// Whether the part is longer than a kilometre, as one flipped bit in a coordinate can make it.
 bool IsAbsurdlyLong(const ImportedPart &imported) {
   constexpr double kMillimetresPerKilometre = 1e6;
   BoundingBox box = trace_GetListBoundingBox(imported.curves);

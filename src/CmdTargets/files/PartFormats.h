@@ -22,7 +22,7 @@ struct ImportRequest {
   PerUnit<double> tolerance;  // of faceting and stroking
 };
 
-// What a reader hands over. It owns everything until that is installed.
+// What a reader hands over. It owns everything until that is moved into the part.
 struct ImportedPart {
   std::optional<UnitMode> units;  // none: the file does not say
   Owned<Geom> geom;               // null without surfaces
@@ -49,16 +49,16 @@ struct PartFormat {
 
 inline constexpr std::string_view kPartFileExtension = ".qxp", kPartnerJobExtension = ".prj";
 
-// In the order of the dialog.
+// The formats for this use, in the order of the dialog.
 std::vector<const PartFormat *> formats_For(ImportUse use);
-// By the extension, in any case; null when there is none.
+// The format with the extension of this path, in capitals or not; null when there is none for this use.
 const PartFormat *formats_Find(const std::string &path, ImportUse use);
 
 // Whether such a file comes in the unit that is asked for, whatever its own is.
 bool formats_IsConverted(const std::string &path);
 
-// Reports a failure, and gives it: BadFileType for an unknown extension, NoValidData when there is nothing for that
-// use.
+// Reads a file. Reports a failure, and returns it: BadFileType for an unknown extension, NoValidData when the file has
+// nothing for this use.
 Status formats_Import(const ImportRequest &request, ImportedPart &imported);
 
 // What is or may be missing or misplaced in it, for the user.

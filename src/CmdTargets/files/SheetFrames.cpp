@@ -10,7 +10,8 @@
 namespace {
 
 constexpr int kFewestTitleLines = 2;
-// Of the area of the drawing: of all frames together, and of each, so that few rectangles are looked at.
+// The shares of the drawing's area that all frames must have together, and that each must have. The second one only
+// keeps the number of rectangles low that are looked at.
 constexpr double kLeastShare = 0.5, kLeastShareOfOne = 0.1;
 constexpr double kRounding = 1e-5;
 
@@ -77,7 +78,7 @@ class FrameSearch {
     return BoxIndex(boxes);
   }
 
-  // Also those round one with a title block.
+  // The rectangles with a title block, and those round them that make a double frame, from the largest to the smallest.
   std::vector<Drawn> TitledFromLargest() const {
     std::vector<Drawn> titled, frames;
     std::ranges::copy_if(candidates, std::back_inserter(titled), [&](const Drawn &c) { return HasTitleBlock(c); });

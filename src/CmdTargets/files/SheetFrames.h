@@ -4,15 +4,15 @@
 // a title block begin on the frame and end inside it, or make a box with texts in its corner: engraved ones keep off
 // the edge, and bend lines run from edge to edge, or to an opening.
 //
-// Several sheets may lie beside each other, and something forgotten far away. So the frames are measured together, by
-// the closed curves. In one that doesn't fill the drawing the lines must also end on each other: it may be a view of a
-// plate with its dimensions.
+// Several sheets may lie beside each other, and something forgotten far away. So not each frame, but all of them
+// together must take up half of the drawing, which is measured by its closed curves. A smaller rectangle may also be a
+// view of a plate with its dimensions: there the lines that begin on the frame must also end on each other.
 #pragma once
 
 #include "cfiles/mesh/ImportRecords.h"
 #include "cfiles/trace/trace.h"
 
-// The frames among the joined curves of a drawing, single or double. The records are by position, and tell the texts.
-// What lies within `near` counts as the same place.
+// Finds the frames among the joined curves of a drawing, single or double. The attributes are by position, and tell
+// which curves are texts. Places within `near` of each other count as the same.
 std::vector<const Trace *> part_FindSheetFrames(const TraceList &curves, const ImportAttributes &attributes,
                                                 double near);

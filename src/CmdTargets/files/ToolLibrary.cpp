@@ -145,8 +145,8 @@ std::string_view WithoutSign(std::string_view column, std::string_view text) {
   return sign == signs.end() ? text : text.substr(sign->size());
 }
 
-// As people and spreadsheets write it: one comma is the point, and a unit may follow. None where no number stands, or
-// only a part of it could be read.
+// Reads a number as people and spreadsheets write it: one comma is the point, and a unit may follow. None if no number
+// stands there, or only a part of it can be read.
 std::optional<double> NumberIn(std::string_view text) {
   std::string field(text);
   if (const std::size_t comma = field.find(','); comma < field.find('.')) field[comma] = '.';
@@ -379,7 +379,7 @@ bool IsToolLine(std::string_view line) {
   return line.find(',') != line.npos && (first == kMillWord || first == kDrillWord);
 }
 
-// As some spreadsheets write it.
+// Some spreadsheets write semicolons or tabs in place of the commas.
 bool IsToolLineWithoutCommas(std::string_view line) {
   std::string_view first = line.substr(0, line.find_first_of(";\t"));
   if (first.size() == line.size()) return false;
