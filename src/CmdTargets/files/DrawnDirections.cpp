@@ -42,8 +42,8 @@ void Direct(Orientation wanted, Trace &curve) {
   if (trace_GetOrientation(curve) != wanted) ring_Reverse(curve);
 }
 
-// Turns each curve by the curves round it. A curve with a gap that lies in another one may be an engraved line: the
-// curves in it, other than its copies, run as if it weren't there.
+// Gives each curve the direction that follows from the curves round it. A curve with a gap that lies in another one may
+// be an engraved line: the curves in it, other than its copies, run as if it weren't there.
 void DirectNested(const std::vector<Trace *> &curves, const ClosedGaps &gaps) {
   const std::vector<SurroundedCurve> nest = trace_FindSurroundings({curves.begin(), curves.end()});
   const auto mayBeEngraved = [&](int place) { return nest[place].around >= 0 && gaps.Has(curves[nest[place].number]); };

@@ -7,9 +7,9 @@
 
 // Turns the level closed curves so that they run as those of solids do, seen from above: outlines anticlockwise,
 // openings in them clockwise, and parts in the openings anticlockwise again. A curve lies in another one only if all of
-// it does, at the same height. The attributes are by position.
+// it does, at the same height. The attributes are in the order of the curves.
 //
-// Steps of a hole: a circle in a circular opening round the same centre is an opening, too, and no part.
+// Steps of a hole: a circle in a circular opening with the same centre is an opening, too, and no part.
 //
 // Copies that nearly lie on each other run the same way.
 //

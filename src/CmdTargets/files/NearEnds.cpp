@@ -81,8 +81,9 @@ class Mates {
     }
   }
 
-  // Only ends of one layer, across the widest gap, and none that has a third one near. Those that meet, too, which a
-  // crumb or another layer has kept apart, but not where a third curve has its corner: there panels touch.
+  // Pairs ends of one layer that are no farther apart than the widest gap, and have no third one near. Ends that meet
+  // already are paired, too, since a crumb or another layer may have kept them apart, but not where a third curve has
+  // its corner: there panels touch.
   void PairLone() {
     std::map<std::string_view, std::vector<int>> layers;
     for (int end = 0; end < std::ssize(mates); ++end) layers[curves[end / 2].layer].push_back(end);
@@ -118,7 +119,7 @@ class Mates {
     return end;
   }
 
-  // Within the curves that have these ends.
+  // The corners within the curves that have these ends.
   PointHash CornersOf(const std::vector<int> &ends) const {
     PointHash corners(kPointTolerance, PointMatch::Distance);
     for (const int end : ends) {
@@ -131,7 +132,7 @@ class Mates {
     return corners;
   }
 
-  // For each end, the place of the only other one near it; kNone where there is none, or more than one.
+  // For each of the ends, the index in `ends` of the only other one near it; kNone if there is none, or more than one.
   std::vector<int> OnlyOthersNear(const std::vector<int> &ends) const {
     std::vector<BoundingBox> places;
     for (const int end : ends) places.push_back({EndOf(curves, end).Position(), EndOf(curves, end).Position()});

@@ -27,9 +27,9 @@ struct LooseCurve {
 // one layer. These are no such ring:
 // - curves with a third end near one of the gaps, as in hatching;
 // - two tracks side by side;
-// - a small ring of which the gaps are a good part, for then they are meant.
+// - a small ring of which a gap is a good part, for then the gap is meant.
 //
-// Crumbs, which are open curves as short as the gaps, are removed where a gap was closed.
+// Crumbs, which are open curves as short as the gaps, are removed where a gap was closed, and all along such a ring.
 //
 // A joined curve takes the place of its first curve in the list, and runs as that did. Its first point has the `spare`
 // of that curve's first point.

@@ -9,7 +9,7 @@
 Status WriteOperations(OutputFile &file, Toolpaths toolpaths, const OperationRing &operations, const ToolList &tools,
                        const ObjectList &curves);
 
-// A reference that matches nothing is dropped. If it is one to a region, it counts as a lost curve, and the operation
-// is out of date. If an operation can't be read, `operations` gets those before it.
+// A reference that matches nothing is dropped. A region that is dropped counts as a lost curve, and puts the operation
+// out of date. If an operation can't be read, `operations` gets those before it.
 Status ReadOperations(InputFile &file, Toolpaths toolpaths, const ToolList &tools, const OwnedObjects &curves,
                       OperationRing &operations);

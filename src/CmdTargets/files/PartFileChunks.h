@@ -20,7 +20,7 @@ constexpr std::int32_t partfile_TagOf(PartChunks chunk) { return chunk == kChunk
 // The chunks of a file, found in one pass so that they can be read in the order in which they need each other.
 class ChunkReader {
  public:
-  // The file must stand behind its header. Of two chunks with one tag the first counts.
+  // `input` must be just behind the header of the file. Of two chunks with one tag the first counts.
   ChunkReader(InputFile &input, PartChunks asked, PartFileContents &read);
 
   bool IsWanted(PartChunks chunk) const { return wanted & chunk; }
@@ -55,5 +55,5 @@ class ChunkReader {
 
 Status partfile_ReadUnits(InputFile &file, std::optional<UnitMode> &units);
 
-// Reads a part file of the versions 1 to 4.
+// Reads a part file of versions 1 to 4.
 void partfile_ReadOldPart(ChunkReader &chunks, UnitMode usualUnits, PartFileContents &contents);

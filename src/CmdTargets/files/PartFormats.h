@@ -22,7 +22,7 @@ struct ImportRequest {
   PerUnit<double> tolerance;  // of faceting and stroking
 };
 
-// What a reader hands over. It owns everything until that is moved into the part.
+// What a reader hands over. It owns everything until the part takes it over.
 struct ImportedPart {
   std::optional<UnitMode> units;  // none: the file does not say
   Owned<Geom> geom;               // null without surfaces

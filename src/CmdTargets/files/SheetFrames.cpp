@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kFewestTitleLines = 2;
 // The shares of the drawing's area that all frames must have together, and that each must have. The second one only
-// keeps the number of rectangles low that are looked at.
+// limits how many rectangles are looked at.
 constexpr double kLeastShare = 0.5, kLeastShareOfOne = 0.1;
 constexpr double kRounding = 1e-5;
 
@@ -53,7 +53,7 @@ class FrameSearch {
     lineBoxes = IndexOf(lines);
   }
 
-  // What stands in one, and isn't nearly as large, is a part.
+  // A rectangle in a frame is a part, unless it is nearly as large: then the frame is double.
   std::vector<const Trace *> Find() const {
     std::vector<const Trace *> frames;
     std::vector<Drawn> sheets;
@@ -105,7 +105,7 @@ class FrameSearch {
     return std::ranges::any_of(texts, [&](const Drawn &text) { return IsIn(text, outline); });
   }
 
-  // Inside before on the edge.
+  // Where a point is in relation to the openings in a rectangle. Inside one counts before on the edge of another.
   Containment InOpening(const Vec3 &point, const Drawn &rectangle) const {
     Containment found = Containment::Outside;
     outlineBoxes.ForEachOverlap({point, point}, [&](int i) {

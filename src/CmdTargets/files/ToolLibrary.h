@@ -24,6 +24,7 @@ Status toollibrary_Write(OutputFile &file, const ToolList &tools);
 // The outline of a user-defined mill, from the file that its line names; null when that can't be read.
 using ProfileReader = std::function<Owned<Trace>(const std::string &path)>;
 
-// `faultyLines` gets the number of tool lines that gave no tool; a remark names each number that can't be read. All
-// other lines are ignored. If no tool was read, and lines have other separators than commas, a remark says so.
+// `faultyLines` gets the number of tool lines that gave no tool; a remark names the first number in each that
+// can't be read. All other lines are ignored. If no tool was read, and lines have other separators than commas, a
+// remark says so.
 Status toollibrary_Read(InputFile &file, const ProfileReader &readProfile, ToolList &tools, int &faultyLines);

@@ -38,7 +38,7 @@ struct Undecided {
 bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orientation::Clockwise; }
 
 // Compares the selected curves with one another, and returns those about which the rest of the drawing decides. In
-// cleared pockets the pocketing tells rims from islands, and nothing else stands there.
+// cleared pockets the pocketing tells rims from islands, and nothing else is left there.
 Undecided CompareSelected(const Curves &selected, const ClearedPockets &pockets, Doubts &doubts) {
   Undecided undecided;
   const Nest nest = trace_FindSurroundings(selected);
@@ -234,7 +234,8 @@ struct Windows {
   int cutByOthers = 0;            // those that others cut so in a selected outline
 };
 
-// Heights count as little as above. What is hidden may belong to another part, and only speaks against a window.
+// Finds the windows among all curves, at any heights. A hidden curve may belong to another part: it is neither a window
+// nor the outline of one, but between the two it can show that there is no window.
 Windows FindWindows(const SheetCurves &curves) {
   Windows windows;
   if (curves.cutOutByOthers.empty()) return windows;
@@ -254,7 +255,7 @@ Windows FindWindows(const SheetCurves &curves) {
   return windows;
 }
 
-// Inside an odd number of borders, or outside them where it lies in an even one.
+// The carved area. If the inside is carved, that is what lies in an odd number of borders, else in an even one.
 class CarvedArea {
  public:
   CarvedArea(CutSide side, const TraceList &curves) : isInside(side == CutSide::Left) {
@@ -265,7 +266,7 @@ class CarvedArea {
     }
   }
 
-  // All of a level curve; never a copy of a border.
+  // Whether all of a level curve lies in the area. False for a copy of a border.
   bool Holds(const Trace &curve) const {
     const BoundingBox box = trace_GetTightBox(curve);
     int around = 0;

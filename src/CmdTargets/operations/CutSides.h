@@ -25,23 +25,24 @@
 //
 // Outlines: a curve that holds more than the steps of a hole is cut on its inside, and is in no other curve, even at
 // another height or hidden. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it.
-// If the profile goes through the stock, it also asks about such a curve in a rectangle that isn't selected, has its
-// sides along the axes and is in no other curve: that may be a part on its sheet, or an opening in a plate.
+// If the profile goes through the stock, the curve may also be in a rectangle that isn't selected, has its sides along
+// the axes and is in no other curve: then it may be a part on its sheet, or an opening in a plate.
 //
 // Windows: one profile cuts a curve on its outside, and another profile the next outline round it, at any heights.
 // - An outline is any curve that a profile cuts on its outside. A curve out of which parts with bores are cut is a
 //   sheet, and no outline. Hidden curves are neither windows nor outlines.
-// - Both profiles cut from the same side and about equally deep, through all of the stock or about half.
+// - Both profiles cut from the same side and about equally deep, through at least about half of the stock. Their order
+//   doesn't matter.
 // - Between the two curves there may be others that run the same way as the window and aren't cut as deep, as the rim
 //   of a pocket, but no opening.
 // - Only the profile of the window asks. That of the outline adds a remark with the number of such windows.
 //
-// Tracks: a profile that only scratches, as round the tracks of a circuit board, cuts most of them on their inside. It
-// doesn't ask about outlines then, and about a hole only if it is in a circle round the same centre, as the hole in a
-// pad: otherwise it would doubt the very side that it advises.
+// Tracks: the profile only scratches, as round the tracks of a circuit board, and cuts most curves on their inside.
+// In a profile that scratches, outlines are never doubted, and a hole only if it is in a selected circle with the same
+// centre, as in a pad: otherwise the very side that is advised here would be doubted.
 void sides_Doubt(const SheetCurves &curves);
 
 // Asks when closed curves that aren't selected lie in the area that is carved, inside the selected curves or outside
-// them: as the letters in a border of which only the line was to be engraved. Letters in a frame of two lines are safe,
-// for only the area between the lines is carved.
+// them: as the letters in a border of which only the line was to be engraved. Where the inside is carved, letters in a
+// selected frame of two lines are safe, for only the area between the lines is carved.
 void sides_DoubtCarving(CutSide side, const SheetCurves &curves);

@@ -16,20 +16,20 @@ struct OperationTexts {
 // An empty text leaves the stored one.
 void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part);
 
-// These two change a setting. Toolpaths that no longer suit it go out of date, or one program would mix both: for the
-// point those that depend on it, for arcs those that hold some once arcs are to be lines.
+// These two change a setting. Toolpaths that no longer suit it go out of date, or one program would mix both kinds:
+// those that depend on the programmed point, or those that hold arcs, if arcs are no longer kept.
 void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part);
 void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part);
 // Whether the operation has a toolpath that would be another one for the other programmed point.
 bool mopedit_DependsOnPoint(const MopRecord &op);
 
-// The next three edit the picked pieces (clspick.h) of an operation, which must have a toolpath. If there was a piece,
-// `picks` is empty afterwards.
+// The next three edit the picked pieces (clspick.h) of an operation, which must have a toolpath. Afterwards `picks`
+// is empty, unless there was nothing to edit.
 
 // Takes the picked pieces out, and bridges the gaps at the clearance height. A drilling operation loses the picked
 // holes.
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part);
-// Does the same with all that is not picked.
+// The same with all that is not picked.
 Status mopedit_IsolateMotions(ClsPickRing &picks, MopRecord &op, PartModel &part);
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part);
 
@@ -38,6 +38,6 @@ Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRec
 // then invalid.
 Status mopedit_ChangeToolpath(MopRecord &op, PartModel &part, const std::function<Status()> &change);
 
-// Call this after an edit of the toolpath: it slows the ways down on which the tool would enter material faster than it
-// engages. Places that earlier operations have cleared count as material, too. Aborted when the user cancels.
+// Call this after an edit of the toolpath: it makes the tool come down into material no faster than it engages. Places
+// that earlier operations have cleared count as material, too. Aborted when the user cancels.
 Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op);

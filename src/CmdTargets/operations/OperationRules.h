@@ -1,5 +1,5 @@
-// What differs between the kinds of operation on their way through the manager: a row for each kind. Its name, its kind
-// of tool and its driver stand in the engine's table (cfiles/strategies/operations.h).
+// What differs between the kinds of operation on their way through the manager: a row each. Name, kind of tool and
+// driver stand in the engine's table (cfiles/strategies/operations.h).
 #pragma once
 
 #include <span>

@@ -124,7 +124,7 @@ std::optional<CutSide> FindSide(const std::vector<Vec3> &cuts, double reach, con
   return isInside == (direction == Orientation::CounterClockwise) ? CutSide::Left : CutSide::Right;
 }
 
-// Where later operations have not told them.
+// Notes on which side the operation has cut each of these curves, unless a later operation has told it already.
 void TakeSides(const MopRecord &op, const CoordFrame &frame, const CommonCurves &common) {
   const MopCutParams &values = op.strategy->cut;
   const bool hasSide = KindOf(op) == ReferenceKind::Profiling && !values.sideFromModel;

@@ -22,6 +22,6 @@ bool rotary_AcceptsAxis(const PartModel &part);
 // of the part, along its longer side.
 bool rotary_CheckAxis(PartModel &part);
 bool rotary_CheckPartOnAxis(const PartModel &part);
-// Call this only for operations that cut while the table stands still. Those that turn the bar under the tool approach
+// Call this only where the table stands still while the tool cuts. Operations that turn the bar under the tool approach
 // clear of it, wherever it lies.
 bool rotary_CheckBarOnAxis(const PartModel &part);

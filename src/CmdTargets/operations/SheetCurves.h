@@ -6,8 +6,8 @@
 
 #include "CmdTargets/operations/ClearedPockets.h"
 
-// The curves are copies in the frame of the toolpath. Each runs with the side on its left on which the operation cuts,
-// or would cut if the curve were selected. For a profile, outlines with a small gap are closed.
+// The curves are copies in the frame of the toolpath. Each runs so that the operation cuts on its left, or would if the
+// curve were selected. For a profile, outlines with a small gap are closed.
 struct SheetCurves {
   TraceList selected;          // also open ones
   TraceList others;            // closed ones in view
@@ -17,8 +17,8 @@ struct SheetCurves {
   bool areScratched = false;   // by a thin tool, hardly deeper than the copper of a circuit board
   ClearedPockets pockets;      // among the selected ones
 
-  // The curves among all these that other profiles from the same side cut about as deep as this one, through all of the
-  // stock or about half; and the ones of them that are cut on their outside.
+  // The curves among all these that other profiles from the same side cut about as deep as this one, through at least
+  // about half of the stock; and the ones of them that are cut on their outside.
   std::set<const Trace *> cutAsDeepByOthers, cutOutByOthers;
 };
 

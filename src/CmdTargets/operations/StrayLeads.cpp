@@ -259,7 +259,7 @@ TraceList OutlinesOf(const MopRecord &op) {
   return outlines;
 }
 
-// The circles round the two boxes do.
+// Whether the circle round the box meets the one round its moved copy. If not, the copy is out of the tool's reach.
 bool MayMeetCopy(const Movement &movement, const BoundingBox &box) {
   const Vec3 centre = bbox_Centre(box);
   const Owned<TraceListNode> moved = trace_MakePointNode(centre);

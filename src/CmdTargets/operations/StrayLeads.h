@@ -1,5 +1,5 @@
 // Leads that run into another part of the sheet. The leads of a profile keep off the curves of their own operation
-// only, since a toolpath depends on no others. So the user is told about all other curves.
+// only, since a toolpath depends on no others. So the user is told when they run into any other curve.
 #pragma once
 
 #include "CmdTargets/operations/SheetCurves.h"

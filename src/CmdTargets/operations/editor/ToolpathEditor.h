@@ -14,8 +14,8 @@
 #include "cfiles/toolpath/edit/clscopies.h"
 #include "cfiles/toolpath/edit/clspick.h"
 
-// As many copies of `size` as `length` has room for, evenly spread. If there is room for only one, or `size` is 0, it
-// is one copy without a step.
+// As many copies of `size` as `length` has room for, evenly spread. If there is room for no more than one, or `size` is
+// 0, it is one copy without a step.
 struct FittedRow {
   double count = 1, step = 0;
 };

@@ -21,7 +21,7 @@ class ToolpathListing {
   explicit ToolpathListing(const MopRecord &operation);
 
   int GetRowCount() const { return static_cast<int>(records.size()); }
-  // The row is blank beyond the ends of the list.
+  // Blank beyond the ends.
   ListingRow GetRow(int row) const;
   // Null beyond the ends, and for the row of the part number.
   ClsRecord *GetRecord(int row) const { return row >= 0 && row < GetRowCount() ? records[row] : nullptr; }
