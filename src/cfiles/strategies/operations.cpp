@@ -32,6 +32,32 @@ void DoubtPitch(bool metric, const CuttingTool &tool) {
        {text_Format("%.4g", tool.threadPitch), text_Format(metric ? "%.4g mm" : "%.4g in", pitch)}});
 }
 
+void DoubtStepover(const MopCutParams &cut, const MillToolRecord &tool) {
+  constexpr double kRounding = 1.001;  // of a mill in inches, for instance
+  const double width = 2 * MTOOL_LargestRadius(tool);
+  double stepover = 0;
+  const Status status = path_ComputeStepover(cut, tool, nullptr, ScallopShape::Sphere, stepover);
+  if (status != Status::Ok || stepover <= kRounding * width) return;
+  remarks_AddDoubt({0,
+                    "The step-over is %1, but the tool is only %2 wide.  Passes that are so far apart leave material "
+                    "between them.",
+                    {text_Format("%.4g", stepover), text_Format("%.4g", width)}});
+}
+
+void DoubtValues(bool metric, const MopRecord &op) {
+  switch (op.type) {
+    using enum MopType;
+    case Tapping:
+    case ThreadMilling: return DoubtPitch(metric, Tool_Record(*op.tool));
+    case Facing:
+    case Pocketing:
+    case AdvancedPocketing:
+    case HorizontalRoughing:
+    case HorizontalReRoughing: return DoubtStepover(op.strategy->cut, *op.tool->mill);
+    default: return;
+  }
+}
+
 HoleDepthJudge JudgeFor(const Workpiece &workpiece) {
   return std::bind_front(job_DoubtHoleDepths, std::cref(workpiece));
 }
@@ -255,8 +281,7 @@ Status operations_Compute(Workpiece &workpiece, const MopRecord &operation, Owne
     Owned<ClsToolpath> made;
     const std::string toolName = operation.tool ? Tool_Record(*operation.tool).name : "";
     cls_CreateToolpath(workpiece.metric, operation.name, toolName, operation.tool, workpiece.frame, made);
-    const bool threads = operation.type == MopType::Tapping || operation.type == MopType::ThreadMilling;
-    if (threads) DoubtPitch(workpiece.metric, Tool_Record(*operation.tool));
+    DoubtValues(workpiece.metric, operation);
     workpiece.countsCuts = false;
     Job job{workpiece, operation, *made};
     QX_TRY(kind->compute(job));
