@@ -201,10 +201,19 @@ TEST(MTOOL, UserProfileStandsUprightHoweverItWasDrawn) {
     if (variant & 8) std::ranges::reverse(drawn);
     const auto tool = Make({.diameter = 12, .shape = UserDefined, .profile = trace_MakePolyline(drawn).get()});
     ASSERT_OK(MTOOL_Rebuild(MTOOL_SpecOf(*tool), *tool));
+    ExpectSoundOutline(*tool->outline, 1e-9);
     for (const auto &[height, radius] : {std::pair{2, 1}, {5, 6}, {9, 6}, {40, 6}}) {
       EXPECT_NEAR(RadiusAt(*tool, height), radius, 1e-9) << variant;
     }
   }
+}
+
+TEST(MTOOL, UserProfileMayBendInwards) {
+  const Owned<Trace> cove = trace_MakePolyline(std::vector<Vec3>{{0, 0, 0}, {1, 0, 0}, {2.5, 3.5, 0}, {6, 5, 0}});
+  cove->used.head->next->next->data.flags = kPointArcInterior;
+  const auto tool = Make({.diameter = 12, .shape = UserDefined, .profile = cove.get()});
+  ExpectSoundOutline(*tool->outline, 1e-9);
+  EXPECT_NEAR(RadiusAt(*tool, 3.5), 2.5, 0.001);
 }
 
 TEST(MTOOL, WidthsOfCuts) {

@@ -158,30 +158,40 @@ Status MeasureProfile(const Trace &profile, Vec3 &size) {
   return Status::Ok;
 }
 
-Status DrawUserProfile(const Trace &profile, const MillToolRecord &tool, Owned<Trace> &outline) {
+// From the top of the flutes down. Chords meet at an angle and may bend inwards, so each gets its own normal.
+void DrawChords(const Trace &cutter, OutlinePen &pen) {
+  for (const TraceElement &chord : trace_Elements(cutter)) {
+    const Vec3 &upper = chord.Start(), &lower = chord.End();
+    const OutlineNormal normal = SideNormal(lower.x - upper.x, upper.z - lower.z);
+    pen.Turn(normal);
+    pen.Point(-lower.x, lower.z, normal);
+  }
+}
+
+Status DrawUserProfile(double tolerance, const Trace &profile, const MillToolRecord &tool, Owned<Trace> &outline) {
   CoordFrame frame{trace_FirstPosition(profile)};
   QX_TRY(ToolAxesInDrawing(profile, frame.axes));
   Owned<Trace> cutter = ring_Copy(profile);
   ring_Reverse(*cutter);
   for (TracePoint &point : *cutter) {
-    point = {.flags = point.flags & kPointArcInterior,
-             .position = ToLocal(frame, point.position),
-             .vector = ToLocal(frame.axes, point.vector)};
+    point = {.flags = point.flags & kPointArcInterior, .position = ToLocal(frame, point.position)};
   }
 
   Vec3 size;
   QX_TRY(MeasureProfile(*cutter, size));
   const double scale = size.x > 0 ? tool.radius / size.x : 1, height = size.z * scale;
   for (TracePoint &point : *cutter) point.position *= scale;
-  cutter->front().flags |= kPointFluteTop;
+  QX_TRY(trace_StrokeArcsWithNormals(tolerance, *cutter));
 
-  outline =
-      OutlinePen(-trace_FirstPosition(*cutter).x, tool.totalLength < height ? 2 * height : tool.totalLength).Finish();
-  ring_Concat(std::move(cutter), *outline);
+  const Vec3 &top = trace_FirstPosition(*cutter);
+  OutlinePen pen(-top.x, tool.totalLength < height ? 2 * height : tool.totalLength);
+  pen.Point(-top.x, top.z, kFacingOut, kPointFluteTop);
+  DrawChords(*cutter, pen);
+  outline = pen.Finish();
   return Status::Ok;
 }
 
-Status Draw(const Trace *profile, const MillToolRecord &tool, Owned<Trace> &outline) {
+Status Draw(double tolerance, const Trace *profile, const MillToolRecord &tool, Owned<Trace> &outline) {
   using enum MillToolShape;
   switch (tool.shape) {
     case Flat:
@@ -194,7 +204,7 @@ Status Draw(const Trace *profile, const MillToolRecord &tool, Owned<Trace> &outl
     case Face: outline = DrawFace(tool); break;
     case Lollipop: outline = DrawLollipop(tool); break;
     case Dovetail: return DrawDovetail(tool, outline);
-    case UserDefined: return profile ? DrawUserProfile(*profile, tool, outline) : Status::NullReference;
+    case UserDefined: return profile ? DrawUserProfile(tolerance, *profile, tool, outline) : Status::NullReference;
     default: break;
   }
   return Status::Ok;
@@ -223,7 +233,7 @@ Status MTOOL_BuildOutline(double tolerance, const Trace *profile, MillToolRecord
   const bool usesProfile = tool.shape == MillToolShape::UserDefined && profile && !profile->empty();
   Owned<Trace> exact = usesProfile ? FromTipUp(*profile) : nullptr;
   Owned<Trace> outline;
-  QX_TRY(Draw(exact.get(), tool, outline));
+  QX_TRY(Draw(tolerance, exact.get(), tool, outline));
   if (outline) {
     if (!exact) exact = ring_Copy(*outline);
     QX_TRY(Stroke(tolerance, *outline));

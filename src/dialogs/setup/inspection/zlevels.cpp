@@ -64,8 +64,10 @@ bool ShowsToolpath() {
 
 void OnZLevels() {
   const MopRecord &op = *Doc().GetCurrentOperation();
+  const ElemArray<double> levels = cls_CollectZLevelValues(cls_LevelAxis(op, Doc().machine), *op.toolpath);
+  if (levels.empty()) return appsup_ShowMessage({0, "This toolpath has no Z levels."});
   Doc().simulation.ResetSimulation();  // a paused one would show its own share of the toolpath
-  (new CZLevelDisplayDlg(cls_CollectZLevelValues(cls_LevelAxis(op, Doc().machine), *op.toolpath)))->show();
+  (new CZLevelDisplayDlg(levels))->show();
 }
 
 const Command kZLevels{{.id = 32926,
