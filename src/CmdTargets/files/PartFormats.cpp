@@ -74,6 +74,8 @@ Status NoteWhy(Status status, ImportedPart &imported) {
     imported.reason = appsup_Text({0, "The program hwtranslate is missing."});
   } else if (status == Status::Interrupted) {
     imported.reason = appsup_Text({0, "Reading it took too long.  The file may be damaged."});
+  } else if (status == Status::LoadFailed) {
+    imported.reason = appsup_Text({0, "The file is cut short or damaged."});
   }
   return status;
 }

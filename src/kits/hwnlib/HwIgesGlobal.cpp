@@ -21,7 +21,8 @@ Status TakeLine(InputFile &file, std::string_view &rest, std::string_view &line)
 
 Status ReadGlobalText(InputFile &file, std::string &text) {
   std::string_view rest, line;
-  if (TakeLine(file, rest, line) != Status::Ok || SectionOf(line) != 'S') return Status::LoadFailed;
+  if (TakeLine(file, rest, line) != Status::Ok) return Status::LoadFailed;
+  if (SectionOf(line) != 'S') return Status::BadFileFormat;
   while (SectionOf(line) != 'T') {
     if (TakeLine(file, rest, line) != Status::Ok) return Status::LoadFailed;
     if (SectionOf(line) == 'G') text += line.substr(0, kDataColumns);

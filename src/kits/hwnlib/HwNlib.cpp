@@ -70,16 +70,27 @@ Status Translate(const char *format, const std::string &path, HwProgressTrackerI
   return Status::Ok;
 }
 
-// Some systems put a signature or a comment behind the last keyword.
+// Both ends of a STEP file may have more than their keyword: comments before the first one, a signature after the last.
+constexpr std::int64_t kStepEnds = 1 << 16;
+
+Status FindKeyword(std::string_view keyword, std::int64_t from, InputFile &file, bool &found) {
+  std::string text(std::min(kStepEnds, file.Size() - from), '\0');
+  QX_TRY(file.Seek(from));
+  QX_TRY(file.Read(text.data(), text.size()));
+  MStr_ToUpper(text);
+  found = text.find(keyword) != text.npos;
+  return Status::Ok;
+}
+
 Status CheckStepIsWhole(const std::string &path) {
-  constexpr std::int64_t kTailLength = 1 << 16;
   InputFile file;
   QX_TRY(file.Open(path));
-  std::string tail(std::min(kTailLength, file.Size()), '\0');
-  QX_TRY(file.Seek(file.Size() - std::ssize(tail)));
-  QX_TRY(file.Read(tail.data(), tail.size()));
-  MStr_ToUpper(tail);
-  return tail.find("END-ISO-10303-21") != std::string::npos ? Status::Ok : Status::LoadFailed;
+  if (file.Size() == 0) return Status::LoadFailed;
+  bool begins = false, ends = false;
+  QX_TRY(FindKeyword("ISO-10303-21", 0, file, begins));
+  QX_TRY(FindKeyword("END-ISO-10303-21", std::max<std::int64_t>(file.Size() - kStepEnds, 0), file, ends));
+  if (!begins) return Status::BadFileFormat;
+  return ends ? Status::Ok : Status::LoadFailed;
 }
 
 void RecodeLabels(auto &entities) {

@@ -71,9 +71,9 @@ struct HwIgesGlobalSection {
 
 inline constexpr Status kHwBadPath{1002};
 
-// All give kHwBadPath for an empty path, CannotOpenFile, and LoadFailed for a file that is of another format or cut
-// short. The readers also give LoadFailed when the program crashes or hangs, TranslationFailed when it is not there,
-// and Aborted on cancel. The tracker may be null.
+// All give kHwBadPath for an empty path, CannotOpenFile, BadFileFormat for a file of another format, and LoadFailed for
+// one that is empty or cut short. The readers also give LoadFailed when the program fails, Interrupted when it hangs,
+// TranslationFailed when it is not there, and Aborted on cancel. The tracker may be null.
 
 Status HwIgesReadGlobal(const std::string &path, HwIgesGlobalSection &section);
 Status HwNlibIgesRead(const std::string &path, HwProgressTrackerInterface *tracker, HwNlibModel &model);

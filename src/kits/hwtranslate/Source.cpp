@@ -407,6 +407,7 @@ Source ReadStep(const std::string &path) {
 Source ReadIges(const std::string &path) {
   IGESControl_Reader reader;
   Require(reader.ReadFile(path.c_str()) == IFSelect_RetDone);
+  if (reader.IGESModel()->NbEntities() == 0) return {};  // the calls below would fail
   const IgesParts parts(*reader.WS());
   const bool anyShown = !parts.shown->IsEmpty() && reader.TransferList(parts.shown) > 0;
   if (!anyShown && !parts.blanked->IsEmpty()) reader.TransferList(parts.blanked);

@@ -92,6 +92,11 @@ TEST_F(Import, AFileThatFailsChangesNothing) {
       {"none.wrl", "#VRML V2.0 utf8\n", "no triangles"},
       {"none.raw", "name\n", "no triangles"},
       {"cut.stl", BinaryStlOf(BoxSoup(kBox)).substr(0, 300), ""},
+      {"cut.stp", StepCube(10).substr(0, 2000), "The file is cut short or damaged."},
+      {"cut.igs", IgesFileOf(2, "MM", {IgesPatch({}, {4, 2})}).substr(0, 500), "The file is cut short or damaged."},
+      {"letter.stp", "Dear Sir or Madam,\n", "Invalid File Format"},
+      {"letter.igs", "Dear Sir or Madam,\n", "Invalid File Format"},
+      {"bare.igs", IgesFileOf(2, "MM", {}), "Nothing to read"},
       {"lost.stp", Replaced(StepCube(10), "PLANE(", "PLAN("), "6 faces missing"},
       {"old.3dm", "3D Geometry File Format        1", "in a version from 2 to 8"},
       {"box.xyz", "", "Bad file type supplied!"}};
