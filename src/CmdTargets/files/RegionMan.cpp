@@ -6,19 +6,11 @@
 #include "CmdTargets/files/JoinedCurves.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
-#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/anytext.h"
 #include "cfiles/base/text/text.h"
-#include "cfiles/base/util.h"
 #include "cfiles/trace/RegionFile.h"
-#include "cfiles/trace/TraceEdit.h"
-#include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceTransform.h"
-#include "cfiles/trace/chains/TraceChains.h"
-#include "cfiles/trace/near/TraceDistance.h"
-#include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
 
@@ -77,62 +69,9 @@ std::string FindMissing(const RegionAssociations &associations, const PartModel 
   return {};
 }
 
-// From the tip up. An axis or the other half of the tool that was drawn with it makes another curve of it; an axis that
-// meets the tip from below also makes it begin with an upright line.
-bool IsToolProfile(const Trace &curve) {
-  const double tolerance = bs_GetTolerance(Tolerance::General);
-  const BoundingBox box = trace_GetTightBox(curve);
-  const TraceNode &first = *curve.used.head, &last = *first.prev;
-  const bool isTipFirst = first.data.position.y < last.data.position.y;
-  const Vec3 &tip = (isTipFirst ? first : last).data.position;
-  const Vec3 &next = (isTipFirst ? first.next : last.prev)->data.position;
-  return trace_GetGap(curve) > tolerance && bbox_Size(box).x > tolerance && box.min.y >= tip.y - tolerance &&
-         std::abs(next.x - tip.x) > tolerance;
-}
-
-// What comes near to a corner or an end goes on from there: behind a gap, or where the line of an edge meets it.
-bool IsWhole(const Trace &curve, const TraceList &pieces) {
-  const double widestGap = bs_IsMetric() ? 1 : 0.04;
-  return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
-    const auto isMet = [&](const TracePoint &point) {
-      return trace_FindClosestElement(point.position, *piece.trace).distance <= widestGap;
-    };
-    return piece.trace.get() == &curve || std::ranges::none_of(curve, isMet);
-  });
-}
-
-// One line or arc from the tip to the full width tells all of a V-bit or a core box, also where it meets its axis.
-bool IsWholeAlone(const Trace &curve, const TraceList &pieces) {
-  const double hair = bs_IsMetric() ? 0.1 : 0.004;
-  BoundingBox room = trace_GetTightBox(curve);
-  if (bbox_Size(room).y <= hair) return false;
-  bbox_ExpandBy(room, hair);
-  room.max.y = DBL_MAX;
-  return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
-    const BoundingBox box = trace_GetTightBox(*piece.trace);
-    return bbox_Size(box).x <= hair || bbox_Contains2D(box, room);
-  });
-}
-
-// A drawing may have it in lines and arcs.
-Status JoinToolProfile(TraceList &pieces) {
-  if (pieces.empty() || trace_CountElements(*pieces.head->trace) > 1) return Status::Ok;
-  Owned<Trace> first = trace_Copy(*pieces.head->trace);
-  const double tolerance = bs_GetTolerance(Tolerance::General);
-  const auto isDouble = [](const Trace &, const Trace &, bool isTwinLater) { return isTwinLater; };
-  trace_DropTwins(tolerance, isDouble, pieces);
-  tracegraph_ResolveCrossings(tolerance, pieces);
-  trace_RemoveDegenerateElementsInList(pieces);
-  if (pieces.empty()) return Status::BadFileType;
-  if (IsToolProfile(*pieces.head->trace) && IsWhole(*pieces.head->trace, pieces)) return Status::Ok;
-  if (!IsToolProfile(*first) || !IsWholeAlone(*first, pieces)) return Status::BadFileType;
-  pieces.head->trace = std::move(first);
-  return Status::Ok;
-}
-
 }  // namespace
 
-Status CRegionMan::Read(const std::string &path, ImportedPart &imported) const {
+Status regions_Read(const std::string &path, const PartModel &part, ImportedPart &imported) {
   if (!formats_Find(path, ImportUse::Curves) || !HasExtensionInOneCase(path)) return Status::BadFileType;
   return formats_Import(part_ImportRequest(part, path, ImportUse::Curves), imported);
 }
@@ -140,7 +79,7 @@ Status CRegionMan::Read(const std::string &path, ImportedPart &imported) const {
 Status CRegionMan::ImportCurves(const std::string &path, ObjectList &added) {
   const CWaitCursorGuard wait;
   ImportedPart imported;
-  QX_TRY(Read(path, imported));
+  QX_TRY(regions_Read(path, part, imported));
   if (imported.units && imported.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
   imported.surfaceAttributes.clear();
   part_AddImportLayers(imported, part);
@@ -151,16 +90,6 @@ Status CRegionMan::ImportCurves(const std::string &path, ObjectList &added) {
   part_TellDoublesLeftOut(joined.doublesLeftOut);
   formats_Tell(imported.notes);
   return Status::Ok;
-}
-
-Status CRegionMan::ImportCurveList(const std::string &path, TraceList &curves) const {
-  ImportedPart imported;
-  QX_TRY(Read(path, imported));
-  curves = std::move(imported.curves);
-  if (imported.units && imported.units != part.GetUnitMode()) {
-    trace_ScaleTraceList(curves, part.IsMetric() ? kMillimetresPerInch : 1 / kMillimetresPerInch);
-  }
-  return JoinToolProfile(curves);
 }
 
 Status CRegionMan::ExportRegions(const std::string &path) const {

@@ -18,16 +18,17 @@ using RegionAssociations = std::map<std::string, std::vector<std::string>>;
 // ReadFailed unless it begins with that word. Of two lines for one operation the later counts.
 Status regions_ReadAssociations(InputFile &file, RegionAssociations &associations);
 
+// What a file of curves holds, in its own unit, and into no database. BadFileType, without a message, unless the
+// extension is known and all in one case.
+Status regions_Read(const std::string &path, const PartModel &part, ImportedPart &imported);
+
 class CRegionMan {
  public:
   explicit CRegionMan(PartModel &model) : part(model) {}
 
   // Into the database, where curves that meet end to end are joined; gives the new ones, which the caller makes
-  // undoable. BadFileType, without a message, unless the extension is known and all in one case.
+  // undoable.
   Status ImportCurves(const std::string &path, ObjectList &added);
-  // In the part's unit, and into no database: the first is the profile of a tool. A first line or arc is joined to what
-  // meets it; BadFileType unless that runs from a tip up.
-  Status ImportCurveList(const std::string &path, TraceList &curves) const;
 
   // The curves on visible layers, as a region file.
   Status ExportRegions(const std::string &path) const;
@@ -36,7 +37,5 @@ class CRegionMan {
   Status ApplyRegionAssociations(const std::string &path);
 
  private:
-  Status Read(const std::string &path, ImportedPart &imported) const;
-
   PartModel &part;
 };

@@ -4,8 +4,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/ToolLibrary.h"
+#include "CmdTargets/files/ToolProfile.h"
 #include "CmdTargets/part/report.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
@@ -16,14 +16,12 @@
 namespace {
 
 // One that is not where its path says may lie beside the library.
-Owned<Trace> ReadProfile(const std::string &library, std::string path, PartModel &part) {
+Owned<Trace> ReadProfile(const std::string &library, std::string path, const PartModel &part) {
   if (!util_FileExists(path)) path = std::filesystem::path(library).parent_path() / path;
-  TraceList curves;
-  if (!util_FileExists(path) || CRegionMan(part).ImportCurveList(path, curves) != Status::Ok) return nullptr;
-  return std::move(curves.head->trace);
+  return toolprofile_Read(path, part);
 }
 
-Status ReadLibrary(const std::string &path, PartModel &part, ToolList &tools, int &faultyLines) {
+Status ReadLibrary(const std::string &path, const PartModel &part, ToolList &tools, int &faultyLines) {
   InputFile file;
   QX_TRY(file.Open(path));
   const auto readProfile = [&](const std::string &profile) { return ReadProfile(path, profile, part); };

@@ -1,5 +1,6 @@
 #include "dialogs/setup/tools/CToolShapeDlg.h"
 
+#include "CmdTargets/files/ToolProfile.h"
 #include "CmdTargets/part/CoarseThreads.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/util.h"
@@ -15,11 +16,10 @@ namespace {
 // The spins are numbered after their fields.
 constexpr int kSpinOffset = 10000;
 
-Owned<Trace> FirstCurveOf(std::string path) {
+// The path may have been typed with backslashes.
+Owned<Trace> ReadProfileAt(std::string path) {
   if (!util_FileExists(path)) std::ranges::replace(path, '\\', '/');
-  TraceList curves;
-  if (!util_FileExists(path) || Doc().regionMan.ImportCurveList(path, curves) != Status::Ok) return nullptr;
-  return curves.empty() ? nullptr : std::move(curves.head->trace);
+  return toolprofile_Read(path, Doc());
 }
 
 }  // namespace
@@ -57,7 +57,7 @@ ToolValues CToolShapeDlg::Values() const {
 const Trace *CToolShapeDlg::ReadProfile() {
   if (!type.Is(MillToolShape::UserDefined) || profileFile.isEmpty()) return profile.get();
   const std::string path = profileFile.toStdString();
-  Owned<Trace> read = FirstCurveOf(path);
+  Owned<Trace> read = ReadProfileAt(path);
   if (!read) return path == values.profileFile ? profile.get() : nullptr;
   profile = std::move(read);
   values.profileFile = path;
@@ -128,7 +128,7 @@ void CToolShapeDlg::Browse() {
   const std::optional<std::string> path = dialog.Ask();
   if (!path) return;
   profileFile = QString::fromStdString(*path);
-  const Owned<Trace> chosen = isDiameterTyped ? nullptr : FirstCurveOf(*path);
+  const Owned<Trace> chosen = isDiameterTyped ? nullptr : toolprofile_Read(*path, Doc());
   if (chosen) values.diameter = MTOOL_ProfileDiameter(*chosen);
   UpdateData(false);
 }
