@@ -27,7 +27,7 @@ class Comparison {
         tool(*op.tool),
         width(2 * Tool_Record(tool).radius),
         teeth(tool.mill ? std::max(tool.mill->flutes, 1) : 2),
-        listed(Find(tool.drill ? "Drilling" : Milling(), ToolMaterial())),
+        listed(FindListed()),
         listedPerTooth(feeds_PerTooth(units, listed, width)) {}
 
   bool IsLeftByOther() const {
@@ -38,7 +38,8 @@ class Comparison {
   // In aluminium, wood and plastics wide tools may well turn fast. Many a mill has inserts although its Material says
   // HSS: so the fastest data count. The list's speeds are cut to whole turns.
   bool TurnsTooFast() const {
-    constexpr double kFastestInSlowMetal = 130'000, kMost = 3;
+    constexpr double kFastestInSlowMetal = 130'000;
+    const double kMost = tool.mill ? 2.5 : 3;
     const FeedsSpeedsEntry fastest = FastestMilling();
     const bool isTyped =
         feeds.spindleSpeed > feeds_SpindleSpeed(units, feeds.surfaceSpeed, std::abs(feeds.loadedDiameter));
@@ -70,11 +71,17 @@ class Comparison {
 
   const std::string &Milling() const { return part.feedsDatabase->GetTypes()[0]; }
 
-  // One that the list doesn't know counts as its first, as in Load Feeds/Speeds.
-  const std::string &ToolMaterial() const {
-    const CFeedsSpeedsDatabase::Keys &known = part.feedsDatabase->GetToolMaterials();
-    const auto found = std::ranges::find(known, Tool_Record(tool).material);
-    return found == known.end() ? known[0] : *found;
+  // The data for the tool's material. If the list has none, the first tool material counts that has data for this
+  // stock. For a drill, data for milling count where a tool material has none for drilling, as in Load Feeds/Speeds.
+  FeedsSpeedsEntry FindListed() const {
+    CFeedsSpeedsDatabase::Keys toolMaterials = part.feedsDatabase->GetToolMaterials();
+    toolMaterials.insert(toolMaterials.begin(), Tool_Record(tool).material);
+    for (const std::string &material : toolMaterials) {
+      const FeedsSpeedsEntry drilling = tool.drill ? Find("Drilling", material) : FeedsSpeedsEntry{};
+      const FeedsSpeedsEntry entry = drilling.surfaceSpeed > 0 ? drilling : Find(Milling(), material);
+      if (entry.surfaceSpeed > 0) return entry;
+    }
+    return {};
   }
 
   // Zeros where the list has none.
@@ -105,19 +112,14 @@ class Comparison {
 
 // Who goes on with a tool goes on with its feeds, unless another speed was typed or another material chosen.
 const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own, const PartModel &part) {
-  const MopRecord *last = part.GetCurrentOperation();
+  const MopRecord *last = part.GetOperationBeforeNew();
   const bool isSame = last && last->tool == op.tool && last->feeds &&
                       last->feeds->loadedDiameter == own.loadedDiameter &&
                       last->feeds->surfaceSpeed == own.surfaceSpeed && last->feeds->spindleSpeed == own.spindleSpeed;
   return isSame ? last : nullptr;
 }
 
-// Else this operation would be asked about again when it is deleted and made anew.
-void ForgetLoadedDiameters(PartModel &part) {
-  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (op->feeds) op->feeds->loadedDiameter = 0;
-  }
-}
+void ForgetLoading(MopFeedsSpeeds &feeds) { feeds.loadedDiameter = feeds.surfaceSpeed = 0; }
 
 }  // namespace
 
@@ -142,6 +144,13 @@ std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartM
   return own.cutFeed > 0 ? std::optional(own) : std::nullopt;
 }
 
+void leftfeeds_RecallLoadedDiameter(UnitMode units, MopRecord &op) {
+  if (!op.feeds || !op.tool || op.feeds->loadedDiameter != 0 || op.feeds->surfaceSpeed == 0) return;
+  const double width = 2 * Tool_Record(*op.tool).radius;
+  if (op.feeds->spindleSpeed != feeds_SpindleSpeed(units, op.feeds->surfaceSpeed, width)) return;
+  op.feeds->loadedDiameter = leftfeeds_LoadedDiameter(*op.tool, width);
+}
+
 bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
   const std::optional<MopFeedsSpeeds> own = leftfeeds_FindOwn(op, part);
   if (!own) return false;
@@ -155,12 +164,14 @@ bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
       "The speed and the feed are still those of another tool: %1 turns and %2 per minute.  For this tool the same "
       "cutting data give %3 and %4.  Use these?",
       {text(op.feeds->spindleSpeed), text(op.feeds->cutFeed), text(own->spindleSpeed), text(own->cutFeed)}};
-  const bool isTaken = appsup_Ask(question);
-  if (isTaken) {
+  if (appsup_Ask(question)) {
     op.feeds = own;
-  } else {
-    ForgetLoadedDiameters(part);
-    op.feeds->loadedDiameter = 0;
+    return true;
   }
-  return isTaken;
+  ForgetLoading(*op.feeds);
+  // The next operation may begin with the feeds of any of them.
+  for (const Owned<MopRecord> &other : part.GetOperationRing()) {
+    if (other->feeds) ForgetLoading(*other->feeds);
+  }
+  return false;
 }

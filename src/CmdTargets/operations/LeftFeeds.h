@@ -15,7 +15,11 @@ void leftfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, Mo
 // that is far too much for its own. None where it was typed, which is meant.
 std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part);
 
-// Offers these to a new operation, and gives whether it has taken them; one that goes on with the tool of the current
-// operation takes its feeds unasked. The next one, which may have the other tool again, must not begin with them. After
+// Fills in `loadedDiameter` for an operation that was saved before there was one, if its spindle speed is exactly what
+// its surface speed gives for its tool.
+void leftfeeds_RecallLoadedDiameter(UnitMode units, MopRecord &op);
+
+// Offers these to a new operation, and gives whether it has taken them; one that goes on with the tool of the one
+// before it takes its feeds unasked. The next one, which may have the other tool again, must not begin with them. After
 // a No nobody is asked until feeds are loaded again.
 bool leftfeeds_Offer(PartModel &part, MopRecord &op);
