@@ -151,27 +151,21 @@ void leftfeeds_RecallLoadedDiameter(UnitMode units, MopRecord &op) {
   op.feeds->loadedDiameter = leftfeeds_LoadedDiameter(*op.tool, width);
 }
 
-bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
+std::optional<MopFeedsSpeeds> leftfeeds_Offer(PartModel &part, MopRecord &op) {
   const std::optional<MopFeedsSpeeds> own = leftfeeds_FindOwn(op, part);
-  if (!own) return false;
-  if (const MopRecord *last = LastWithSameTool(op, *own, part)) {
-    *op.feeds = *last->feeds;
-    return true;
-  }
+  if (!own) return {};
+  if (const MopRecord *last = LastWithSameTool(op, *own, part)) return std::exchange(op.feeds, last->feeds);
   const auto text = [](double value) { return text_Format("%.6g", value); };
   const UserText question{
       0,
       "The speed and the feed are still those of another tool: %1 turns and %2 per minute.  For this tool the same "
       "cutting data give %3 and %4.  Use these?",
       {text(op.feeds->spindleSpeed), text(op.feeds->cutFeed), text(own->spindleSpeed), text(own->cutFeed)}};
-  if (appsup_Ask(question)) {
-    op.feeds = own;
-    return true;
-  }
+  if (appsup_Ask(question)) return std::exchange(op.feeds, own);
   ForgetLoading(*op.feeds);
   // The next operation may begin with the feeds of any of them.
   for (const Owned<MopRecord> &other : part.GetOperationRing()) {
     if (other->feeds) ForgetLoading(*other->feeds);
   }
-  return false;
+  return {};
 }

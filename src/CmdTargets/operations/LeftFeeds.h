@@ -19,7 +19,8 @@ std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartM
 // its surface speed gives for its tool.
 void leftfeeds_RecallLoadedDiameter(UnitMode units, MopRecord &op);
 
-// Offers these to a new operation, and gives whether it has taken them; one that goes on with the tool of the one
-// before it takes its feeds unasked. The next one, which may have the other tool again, must not begin with them. After
-// a No nobody is asked until feeds are loaded again.
-bool leftfeeds_Offer(PartModel &part, MopRecord &op);
+// Offers a new operation the feeds of leftfeeds_FindOwn. If it goes on with the tool of the operation before it, it
+// gets the feeds of that one without a question. Returns the feeds with which the next operation begins, because it may
+// have the other tool again; none if it begins with those of `op`. After a No the user isn't asked until feeds are
+// loaded again.
+std::optional<MopFeedsSpeeds> leftfeeds_Offer(PartModel &part, MopRecord &op);
