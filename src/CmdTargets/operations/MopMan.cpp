@@ -2,7 +2,7 @@
 
 #include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/DrillFeeds.h"
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/ReferenceCut.h"
@@ -357,7 +357,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
       return RunSheet(confirmed);
     }
     if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, ZeroOfNew(part), record);
-    if (!draft.edited) feedsOfNext = leftfeeds_Offer(part, record);
+    if (!draft.edited) feedsOfNext = leftoverfeeds_Offer(part, record);
     if (feedsOfNext && record.hole) QX_TRY(Compute(draft));  // its cycles hold the feed
   }
   const bool isEdit = draft.edited;
@@ -469,7 +469,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     NoteRestOfSheet(record, draft.edited, part);
     if (!draft.edited) DoubtDepthOfLastHoles(record, part);
-    if (!draft.edited && !leftfeeds_FindOwn(record, part)) drillfeeds_Doubt(record, part);
+    if (!draft.edited && !leftoverfeeds_FindOwn(record, part)) drillfeeds_Doubt(record, part);
     if (!draft.edited) DoubtTopOfLowerSide(part, record);
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;

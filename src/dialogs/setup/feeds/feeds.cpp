@@ -1,5 +1,5 @@
 // Set Feeds/Speeds, where they are typed, and Load Feeds/Speeds, where they follow from the cutting data.
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "classlib/forms/CDialog.h"
 #include "classlib/recordtext.h"
@@ -203,7 +203,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   void StoreComputedValues() {
-    record.loadedDiameter = currentTool ? leftfeeds_LoadedDiameter(*currentTool, diameter) : diameter;
+    record.loadedDiameter = currentTool ? leftoverfeeds_LoadedDiameter(*currentTool, diameter) : diameter;
     record.surfaceSpeed = surfaceSpeed;
     record.feedPerTooth = feedPerTooth;
     record.spindleSpeed = spindleSpeed;
@@ -285,6 +285,6 @@ bool EditFeedsSpeeds(MopFeedsSpeeds &feeds, const ToolEntry *tool) {
   const MopFeedsSpeeds before = feeds;
   CSetFeedsSpeedsDlg(feeds).DoModal();
   if (!AnnounceIfChanged(before, feeds)) return false;
-  leftfeeds_NoteTyped(before, tool, feeds);
+  leftoverfeeds_NoteTyped(before, tool, feeds);
   return true;
 }

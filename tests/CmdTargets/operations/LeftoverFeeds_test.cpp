@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/text/text.h"
@@ -142,7 +142,7 @@ class HurriedDay {
   void TypeSpeed() {
     const MopFeedsSpeeds before = Feeds();
     Feeds().spindleSpeed = before.spindleSpeed + random.Int(1, 5000);
-    leftfeeds_NoteTyped(before, nullptr, Feeds());
+    leftoverfeeds_NoteTyped(before, nullptr, Feeds());
     loaded.isFaster = true;
   }
 
@@ -152,7 +152,7 @@ class HurriedDay {
     Bit bit = AnyBit();
     while (!bit.HasOwnData()) bit = AnyBit();
     feeds_SetCutFeed(before.cutFeed * 1.5, Feeds());
-    leftfeeds_NoteTyped(before, ToolFor(bit), Feeds());
+    leftoverfeeds_NoteTyped(before, ToolFor(bit), Feeds());
     if (bit.width >= std::abs(loaded.diameter)) return;
     loaded = {bit.LoadedDiameter(), Feeds().spindleSpeed > LoadedTurns(Feeds(), bit)};
   }
@@ -258,7 +258,7 @@ class HurriedDay {
       if (feeds.loadedDiameter == 0 && !made->loaded.isKept) {
         made->loaded = isOwn ? Loaded{made->bit.LoadedDiameter()} : Loaded{};
       }
-      leftfeeds_RecallLoadedDiameter(part.GetUnitMode(), *op);
+      leftoverfeeds_RecallLoadedDiameter(part.GetUnitMode(), *op);
       EXPECT_NEAR(feeds.loadedDiameter * Unit(), made->loaded.diameter, 1e-9);
       ++made;
     }
@@ -279,7 +279,7 @@ class HurriedDay {
 
 }  // namespace
 
-TEST(LeftFeeds, AreOfferedToToolsThatWouldBreakOrBurn) {
+TEST(LeftoverFeeds, AreOfferedToToolsThatWouldBreakOrBurn) {
   Random random;
   User user;
   int questions = 0;

@@ -1,4 +1,4 @@
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
@@ -32,7 +32,7 @@ class Comparison {
 
   bool IsLeftByOther() const {
     return feeds.loadedDiameter != 0 &&
-           std::abs(feeds.loadedDiameter - leftfeeds_LoadedDiameter(tool, width)) > kPointTolerance;
+           std::abs(feeds.loadedDiameter - leftoverfeeds_LoadedDiameter(tool, width)) > kPointTolerance;
   }
 
   // In aluminium, wood and plastics wide tools may well turn fast. Many a mill has inserts although its Material says
@@ -57,7 +57,7 @@ class Comparison {
   MopFeedsSpeeds OwnFeeds() const {
     constexpr double kUsualSpindle = 8000;
     MopFeedsSpeeds own = feeds;
-    own.loadedDiameter = leftfeeds_LoadedDiameter(tool, width);
+    own.loadedDiameter = leftoverfeeds_LoadedDiameter(tool, width);
     own.surfaceSpeed = IsSpeedTyped() ? 0 : feeds_SurfaceSpeed(units, listed);
     own.feedPerTooth = listedPerTooth;
     const double most = IsSpeedTyped() ? feeds.spindleSpeed : std::max(feeds.spindleSpeed, kUsualSpindle);
@@ -123,19 +123,19 @@ void ForgetLoading(MopFeedsSpeeds &feeds) { feeds.loadedDiameter = feeds.surface
 
 }  // namespace
 
-double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed) {
+double leftoverfeeds_LoadedDiameter(const ToolEntry &tool, double typed) {
   const double diameter = HasOwnWidth(tool) ? 2 * Tool_Record(tool).radius : typed;
   return tool.drill ? -diameter : diameter;
 }
 
-void leftfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds) {
+void leftoverfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds) {
   if (feeds.spindleSpeed != before.spindleSpeed) feeds.surfaceSpeed = 0;
   if (feeds.cutFeed == before.cutFeed || !tool) return;
-  const double own = leftfeeds_LoadedDiameter(*tool, std::abs(feeds.loadedDiameter));
+  const double own = leftoverfeeds_LoadedDiameter(*tool, std::abs(feeds.loadedDiameter));
   if (std::abs(own) < std::abs(feeds.loadedDiameter)) feeds.loadedDiameter = own;
 }
 
-std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part) {
+std::optional<MopFeedsSpeeds> leftoverfeeds_FindOwn(const MopRecord &op, const PartModel &part) {
   if (!part.feedsDatabase || !op.feeds || !op.tool || !HasOwnWidth(*op.tool) || !SuitsItsTool(op)) return {};
   if (!(op.feeds->spindleSpeed > 0 && op.feeds->cutFeed > 0)) return {};
   const Comparison comparison(op, part);
@@ -144,15 +144,15 @@ std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartM
   return own.cutFeed > 0 ? std::optional(own) : std::nullopt;
 }
 
-void leftfeeds_RecallLoadedDiameter(UnitMode units, MopRecord &op) {
+void leftoverfeeds_RecallLoadedDiameter(UnitMode units, MopRecord &op) {
   if (!op.feeds || !op.tool || op.feeds->loadedDiameter != 0 || op.feeds->surfaceSpeed == 0) return;
   const double width = 2 * Tool_Record(*op.tool).radius;
   if (op.feeds->spindleSpeed != feeds_SpindleSpeed(units, op.feeds->surfaceSpeed, width)) return;
-  op.feeds->loadedDiameter = leftfeeds_LoadedDiameter(*op.tool, width);
+  op.feeds->loadedDiameter = leftoverfeeds_LoadedDiameter(*op.tool, width);
 }
 
-std::optional<MopFeedsSpeeds> leftfeeds_Offer(PartModel &part, MopRecord &op) {
-  const std::optional<MopFeedsSpeeds> own = leftfeeds_FindOwn(op, part);
+std::optional<MopFeedsSpeeds> leftoverfeeds_Offer(PartModel &part, MopRecord &op) {
+  const std::optional<MopFeedsSpeeds> own = leftoverfeeds_FindOwn(op, part);
   if (!own) return {};
   if (const MopRecord *last = LastWithSameTool(op, *own, part)) return std::exchange(op.feeds, last->feeds);
   const auto text = [](double value) { return text_Format("%.6g", value); };
