@@ -1,18 +1,18 @@
-// Tools that were left with the feeds of another one, which break thin mills, and burn wide ones in steel.
+// New operations that still have the feeds of another tool. These break thin mills, and burn wide ones in steel.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"
 
-// For MopFeedsSpeeds::loadedDiameter. Tapered mills and center drills cut with another width than their own: that which
-// was typed.
+// The value of MopFeedsSpeeds::loadedDiameter after feeds were loaded for this tool. Tapered mills and center drills
+// don't cut with their own diameter: for these the diameter counts that was typed in Load Feeds/Speeds.
 double leftoverfeeds_LoadedDiameter(const ToolEntry &tool, double typed);
 
-// After Set Feeds/Speeds: a typed speed is meant, whatever comes, and leaves no surface speed; a typed feed is meant
-// for this tool and wider ones.
+// Call this after Set Feeds/Speeds, so that nobody is asked about typed values. A typed speed counts for all tools, and
+// clears the surface speed. A typed feed counts for this tool and wider ones.
 void leftoverfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds);
 
-// What the cutting data give a milling or drilling that still has what Load Feeds/Speeds has given for another tool, if
-// that is far too much for its own. None where it was typed, which is meant.
+// The feeds that the cutting data give for the operation's own tool. None unless it is a milling or drilling whose
+// feeds were loaded for another tool and are far too high for its own. Typed values are never too high.
 std::optional<MopFeedsSpeeds> leftoverfeeds_FindOwn(const MopRecord &op, const PartModel &part);
 
 // Fills in `loadedDiameter` for an operation that was saved before there was one, if its spindle speed is exactly what
