@@ -5,6 +5,7 @@
 
 #include "CmdTargets/files/JoinedCurves.h"
 #include "CmdTargets/files/ToolMan.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/part/StockZeros.h"
@@ -321,6 +322,7 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
   bslist_AppendList(std::move(contents.tools), part.tools);
   if (!part.currentTool) part.currentTool = part.tools.head;
   ConvertTexts(part.IsMetric(), contents.operations);
+  for (Owned<MopRecord> &op : contents.operations) leftoverfeeds_RecallLoadedDiameter(part.GetUnitMode(), *op);
   if (contents.posted) {
     part.setup.posted = std::move(*contents.posted);
   } else {

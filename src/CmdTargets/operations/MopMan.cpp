@@ -2,7 +2,7 @@
 
 #include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/DrillFeeds.h"
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/ReferenceCut.h"
@@ -348,7 +348,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   if (record.clearance) part.GetClearanceExtents(draft.edited, *record.clearance);
   const bool replacesEdits = outcome == SheetOutcome::Generate && draft.edited && mop_IsEditedByHand(*draft.edited);
   if (replacesEdits && !MayReplaceEdits({draft.edited})) outcome = SheetOutcome::Save;
-  std::optional<MopFeedsSpeeds> feedsOfOther;
+  std::optional<MopFeedsSpeeds> feedsOfNext;
   if (outcome == SheetOutcome::Generate) {
     const Status status = Compute(draft);
     if (status != Status::Ok && IsTypedForNext(draft)) return status;
@@ -357,16 +357,15 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
       return RunSheet(confirmed);
     }
     if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, ZeroOfNew(part), record);
-    const std::optional<MopFeedsSpeeds> loaded = record.feeds;
-    if (!draft.edited && leftfeeds_Offer(part, record)) feedsOfOther = loaded;
-    if (feedsOfOther && record.hole) QX_TRY(Compute(draft));  // its cycles hold the feed
+    if (!draft.edited) feedsOfNext = leftoverfeeds_Offer(part, record);
+    if (feedsOfNext && record.hole) QX_TRY(Compute(draft));  // its cycles hold the feed
   }
   const bool isEdit = draft.edited;
   const MopBlocks before = isEdit ? static_cast<const MopBlocks &>(*draft.edited) : MopBlocks();
   part.setup.sheets.RememberDrilling(draft.units, record, draft.edited);  // not before, for its depth may be given up
   Commit(draft);
   part.SetCurrentOperation(draft.edited);
-  if (feedsOfOther) part.GetDefaults().feeds = *feedsOfOther;
+  if (feedsOfNext) part.GetDefaults().feeds = *feedsOfNext;
   if (isEdit) part.UpdateAllViews(HintToolsEdited);
   part.UpdateAllViews(HintRepaint);
   ShowOtherThanDoubts(draft.remarks);
@@ -470,7 +469,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     NoteRestOfSheet(record, draft.edited, part);
     if (!draft.edited) DoubtDepthOfLastHoles(record, part);
-    if (!draft.edited && !leftfeeds_FindOwn(record, part)) drillfeeds_Doubt(record, part);
+    if (!draft.edited && !leftoverfeeds_FindOwn(record, part)) drillfeeds_Doubt(record, part);
     if (!draft.edited) DoubtTopOfLowerSide(part, record);
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;

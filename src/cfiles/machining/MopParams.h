@@ -295,7 +295,7 @@ struct MopClearanceParams {
 struct MopFeedsSpeeds {
   ObjectId id = 0;
   std::int32_t spare4 = 0;
-  double surfaceSpeed = 0;  // metres or feet a minute; 0 for a spindle speed that was typed
+  double surfaceSpeed = 0;  // metres or feet a minute; 0 if the spindle speed was typed, or kept for another tool
   char text16[32] = {};     // the texts may fill their fields without a closing zero
   double feedPerTooth = 0;
   char text56[32] = {};

@@ -15,10 +15,12 @@
 
 struct MopFeedsSpeeds;
 struct MopRecord;
+struct ToolEntry;
 
 // After OK the chosen tool is the current one. For an operation it starts at that one's tool and offers the types that
 // fit; the caller gives the operation the tool.
 void EditTools(const MopRecord *operation = nullptr);
 
 // A record that the user has changed gets a new id, and HintFeedsChanged is sent. Whether that was so.
-bool EditFeedsSpeeds(MopFeedsSpeeds &feeds);
+// A feed that is typed counts as meant for this tool.
+bool EditFeedsSpeeds(MopFeedsSpeeds &feeds, const ToolEntry *tool);

@@ -177,7 +177,7 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
     case RowKind::ItsStock: showStockTab(); break;
     case RowKind::ItsTool: ChooseTool(*op); break;
     case RowKind::ItsFeeds:
-      if (EditFeedsSpeeds(*op->feeds)) doc.NoteOperationEdit();
+      if (EditFeedsSpeeds(*op->feeds, op->tool)) doc.NoteOperationEdit();
       break;
     case RowKind::ItsClearance: EditOperationClearance(*op); break;
     case RowKind::ItsRegions: OpenSelectedRegions(op); break;

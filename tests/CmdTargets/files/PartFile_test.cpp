@@ -380,6 +380,15 @@ TEST_F(PartFile, OldVersionsSurviveDamage) {
   for (const double version : {1.0, 4.0}) ExpectSurvivesDamage(FileOf(version, OldChunks(version)), OpenAndSave);
 }
 
+// At 25 m/min a mill of 10 turns at 795, as both operations do; the second one has a mill of 6.
+TEST_F(PartFile, TheSpeedsOfAnOldPartTellForWhichToolTheyWereLoaded) {
+  FillSamplePart(part);
+  for (const int index : {0, 2}) *Operation(index).feeds = {.surfaceSpeed = 25, .spindleSpeed = 795};
+  ASSERT_OK(Open(Saved(part)));
+  EXPECT_EQ(Operation(0).feeds->loadedDiameter, 10);
+  EXPECT_EQ(Operation(2).feeds->loadedDiameter, 0);
+}
+
 TEST_F(PartFile, AnOldPartThatTurnsItsTableGetsAnAxis) {
   const auto writeTurn = [](OutputFile &file) {
     archive_WriteAll(file, 1, 9);

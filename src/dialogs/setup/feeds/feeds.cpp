@@ -1,5 +1,5 @@
 // Set Feeds/Speeds, where they are typed, and Load Feeds/Speeds, where they follow from the cutting data.
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "classlib/forms/CDialog.h"
 #include "classlib/recordtext.h"
@@ -203,7 +203,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   void StoreComputedValues() {
-    record.loadedDiameter = currentTool ? leftfeeds_LoadedDiameter(*currentTool, diameter) : diameter;
+    record.loadedDiameter = currentTool ? leftoverfeeds_LoadedDiameter(*currentTool, diameter) : diameter;
     record.surfaceSpeed = surfaceSpeed;
     record.feedPerTooth = feedPerTooth;
     record.spindleSpeed = spindleSpeed;
@@ -214,7 +214,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   void CopyComputedValues() {
     if (!UpdateData(true)) return;
     StoreComputedValues();
-    EditFeedsSpeeds(record);
+    EditFeedsSpeeds(record, currentTool);
     spindleSpeed = record.spindleSpeed;
     cutFeed = record.cutFeed;
     UpdateData(false);
@@ -272,7 +272,7 @@ void OnLoadFeedsSpeeds() {
 const Command kSetFeeds{{.id = 32831,
                          .name = "Set Feeds/Speeds",
                          .prompt = "Set spindle speed and feeds for the next operations",
-                         .run = [] { EditFeedsSpeeds(Doc().GetDefaults().feeds); }}};
+                         .run = [] { EditFeedsSpeeds(Doc().GetDefaults().feeds, Doc().currentTool); }}};
 const Command kLoadFeeds{{.id = 32921,
                           .name = "Load Feeds/Speeds",
                           .prompt = "Work out spindle speed and feed from the materials",
@@ -280,11 +280,11 @@ const Command kLoadFeeds{{.id = 32921,
 
 }  // namespace
 
-bool EditFeedsSpeeds(MopFeedsSpeeds &feeds) {
+bool EditFeedsSpeeds(MopFeedsSpeeds &feeds, const ToolEntry *tool) {
   if (!CheckHasDatabase()) return false;
   const MopFeedsSpeeds before = feeds;
   CSetFeedsSpeedsDlg(feeds).DoModal();
   if (!AnnounceIfChanged(before, feeds)) return false;
-  leftfeeds_NoteTyped(before, Doc().currentTool, feeds);
+  leftoverfeeds_NoteTyped(before, tool, feeds);
   return true;
 }

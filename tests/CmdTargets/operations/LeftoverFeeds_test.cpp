@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/text/text.h"
@@ -16,13 +16,41 @@ namespace {
 struct Data {
   double speed, perTooth;
 };
+constexpr const char *kToolMaterials[] = {"HSS", "CARBIDE"};
 struct Stock {
   const char *name;
-  Data milling[2], drilling[2];  // HSS and carbide
+  std::optional<Data> milling[2], drilling[2];  // for each tool material
 };
-constexpr Stock kStocks[] = {{"MildSteel", {{25, 0.02}, {80, 0.025}}, {{22, 0.045}, {60, 0.05}}},
-                             {"StainlessSteel", {{14, 0.015}, {50, 0.02}}, {{10, 0.035}, {30, 0.035}}},
-                             {"Aluminium", {{100, 0.05}, {200, 0.05}}, {{60, 0.06}, {120, 0.06}}}};
+constexpr Stock kStocks[] = {{"MildSteel", {{{25, 0.02}}, {{80, 0.025}}}, {{{22, 0.045}}, {{60, 0.05}}}},
+                             {"StainlessSteel", {{{14, 0.015}}, {{50, 0.02}}}, {{{10, 0.035}}, {{30, 0.035}}}},
+                             {"Aluminium", {{{100, 0.05}}, {{200, 0.05}}}, {{{60, 0.06}}, {{120, 0.06}}}}};
+
+// Users often add a material with only a line for carbide, or only for milling.
+Stock WithGaps(Stock stock, Random &random) {
+  for (auto *const lines : {stock.milling, stock.drilling}) {
+    for (int material : {0, 1}) {
+      if (random.Chance(0.4)) lines[material].reset();
+    }
+  }
+  if (!stock.milling[0] && !stock.milling[1]) stock.milling[1] = {80, 0.025};
+  return stock;
+}
+
+// As a file of cutting data.
+std::string ListOf(const Stock &stock) {
+  std::string text;
+  for (const bool drills : {false, true}) {
+    text += drills ? "Drilling\n{\n" : "Milling\n{\nOther HSS\nOther CARBIDE\n";
+    for (int material : {0, 1}) {
+      const std::optional<Data> &data = (drills ? stock.drilling : stock.milling)[material];
+      if (!data) continue;
+      text +=
+          text_Format("%s %s %g m/min %g mm 6 mm\n", stock.name, kToolMaterials[material], data->speed, data->perTooth);
+    }
+    text += "}\n";
+  }
+  return text;
+}
 
 struct Bit {
   std::string kind;  // as ParseToolEntry has it
@@ -37,26 +65,34 @@ struct Bit {
 struct Loaded {
   double diameter = 0;
   bool isFaster = false;  // the speed was typed
+  bool isKept = false;    // for other tools too, after a No
+};
+
+struct Made {
+  Bit bit;
+  Loaded loaded;
 };
 
 // Mills and drills with tools as they come, and loads or types their feeds only now and then.
 class HurriedDay {
  public:
-  HurriedDay(Random &source, User &asked, PartModel &model)
-      : random(source), user(asked), part(model), stock(kStocks[random.Int(0, 2)]) {
+  HurriedDay(Random &source, User &asked, const Stock &material, PartModel &model)
+      : random(source), user(asked), part(model), stock(material) {
     part.simulation.SetStock(nullptr);
     part.setup.CutMaterial(stock.name);
     Load(AnyBit());
   }
 
   void Work() {
-    const bool goesOn = lastTool && random.Chance(0.3);
-    const Bit bit = goesOn ? lastBit : AnyBit();
+    const bool goesOn = !operations.empty() && random.Chance(0.3);
+    const Bit bit = goesOn ? operations.back().bit : AnyBit();
     if (random.Chance(0.3)) Load(bit);
     if (random.Chance(0.1)) TypeSpeed();
     if (random.Chance(0.1)) TypeFeed();
-    Cut(bit, goesOn ? lastTool : ToolFor(bit));
+    if (random.Chance(0.2)) part.SetCurrentOperation(nullptr);  // a click on "Machining Operations"
+    Cut(bit, goesOn ? part.GetOperationBeforeNew()->tool : ToolFor(bit));
     if (random.Chance(0.2) && operations.size() > 1) Delete();
+    if (loaded.isKept || random.Chance(0.2)) OpenAgain();  // which must not bring the question back
   }
   int questions = 0;
 
@@ -65,16 +101,20 @@ class HurriedDay {
   double Unit() const { return part.IsMetric() ? 1 : kMillimetresPerInch; }
 
   Bit AnyBit() {
-    constexpr double kWidths[] = {0.3, 1, 2, 3, 6, 10, 12};
+    constexpr double kWidths[] = {0.3, 1, 2, 3, 6, 10, 12, 16};
     constexpr const char *kKinds[] = {"flat", "ball", "drill", "drill", "taper", "center"};
-    Bit bit{kKinds[random.Int(0, 5)], kWidths[random.Int(0, 6)], random.Int(1, 4), random.Int(0, 2)};
+    Bit bit{kKinds[random.Int(0, 5)], kWidths[random.Int(0, 7)], random.Int(1, 4), random.Int(0, 2)};
     if (bit.IsDrill()) bit.teeth = 2;
     return bit;
   }
 
   // The third material is unknown to the list.
   const Data &DataOf(const Bit &bit) const {
-    return (bit.IsDrill() ? stock.drilling : stock.milling)[bit.material % 2];
+    for (const int material : {bit.material % 2, 0, 1}) {
+      if (bit.IsDrill() && stock.drilling[material]) return *stock.drilling[material];
+      if (stock.milling[material]) return *stock.milling[material];
+    }
+    throw std::logic_error("no data");
   }
   static double PerTooth(const Bit &bit, const Data &data) { return data.perTooth * std::min(bit.width / 6, 1.0); }
 
@@ -82,6 +122,10 @@ class HurriedDay {
   double SurfaceSpeed(double speed) const { return part.IsMetric() ? speed : std::trunc(speed / 0.3048); }
   double Turns(double speed, double width) const {
     return std::trunc(SurfaceSpeed(speed) * (part.IsMetric() ? 1000 : 304.8) / (kPi * width));
+  }
+
+  double LoadedTurns(const MopFeedsSpeeds &feeds, const Bit &bit) const {
+    return std::trunc(feeds.surfaceSpeed * (part.IsMetric() ? 1000 : 304.8) / (kPi * bit.width));
   }
 
   void Load(const Bit &bit) {
@@ -98,7 +142,7 @@ class HurriedDay {
   void TypeSpeed() {
     const MopFeedsSpeeds before = Feeds();
     Feeds().spindleSpeed = before.spindleSpeed + random.Int(1, 5000);
-    leftfeeds_NoteTyped(before, nullptr, Feeds());
+    leftoverfeeds_NoteTyped(before, nullptr, Feeds());
     loaded.isFaster = true;
   }
 
@@ -108,18 +152,18 @@ class HurriedDay {
     Bit bit = AnyBit();
     while (!bit.HasOwnData()) bit = AnyBit();
     feeds_SetCutFeed(before.cutFeed * 1.5, Feeds());
-    leftfeeds_NoteTyped(before, ToolFor(bit), Feeds());
+    leftoverfeeds_NoteTyped(before, ToolFor(bit), Feeds());
     if (bit.width >= std::abs(loaded.diameter)) return;
-    const double listed = Feeds().surfaceSpeed * (part.IsMetric() ? 1000 : 304.8) / (kPi * bit.width);
-    loaded = {bit.LoadedDiameter(), Feeds().spindleSpeed > std::trunc(listed)};
+    loaded = {bit.LoadedDiameter(), Feeds().spindleSpeed > LoadedTurns(Feeds(), bit)};
   }
 
   bool IsFarTooMuch(const Bit &bit) {
     if (loaded.diameter == 0 || loaded.diameter == bit.LoadedDiameter() || !bit.HasOwnData()) return false;
-    const Data &own = DataOf(bit), &fastest = bit.IsDrill() ? own : stock.milling[1];
+    const Data &own = DataOf(bit), &fastest = *stock.milling[stock.milling[1] ? 1 : 0];
     const double turns = Feeds().spindleSpeed, perTooth = Feeds().cutFeed * Unit() / turns / bit.teeth;
-    const bool burns =
-        stock.milling[1].speed <= 130 && !loaded.isFaster && turns > 3 * (Turns(fastest.speed, bit.width) + 1);
+    const double most =
+        bit.IsDrill() ? 3 * (Turns(own.speed, bit.width) + 1) : 2.5 * (Turns(fastest.speed, bit.width) + 1);
+    const bool burns = fastest.speed <= 130 && !loaded.isFaster && turns > most;
     const bool breaks = bit.width < std::abs(loaded.diameter) && perTooth > 4 * PerTooth(bit, own);
     return burns || breaks;
   }
@@ -143,16 +187,17 @@ class HurriedDay {
 
   void Cut(const Bit &bit, ToolEntry *tool) {
     const MopFeedsSpeeds before = Feeds();
-    const auto own = FeedsFor(bit);
+    const auto listed = FeedsFor(bit);
     const bool isTooMuch = IsFarTooMuch(bit), agrees = random.Chance(0.7);
     const auto isForSame = [&](const MopFeedsSpeeds &last) {
       const double surfaceSpeed = before.surfaceSpeed == 0 ? 0 : SurfaceSpeed(DataOf(bit).speed);
-      return operations.back().diameter == bit.LoadedDiameter() && last.surfaceSpeed == surfaceSpeed &&
-             last.spindleSpeed == own.first;
+      return operations.back().loaded.diameter == bit.LoadedDiameter() && last.surfaceSpeed == surfaceSpeed &&
+             last.spindleSpeed == listed.first;
     };
-    const bool goesOn = isTooMuch && tool == lastTool && isForSame(*part.GetCurrentOperation()->feeds);
+    const MopRecord *const last = part.GetOperationBeforeNew();
+    const bool goesOn = isTooMuch && last && tool == last->tool && isForSame(*last->feeds);
     const bool isAsked = isTooMuch && !goesOn, isTaken = isAsked && agrees;
-    const MopFeedsSpeeds expected = goesOn ? *part.GetCurrentOperation()->feeds : before;
+    const MopFeedsSpeeds expected = goesOn ? *last->feeds : before;
     if (isAsked) user.answers = {agrees ? Answer::Yes : Answer::No};
     const MopType type = bit.LoadedDiameter() < 0 ? MopType::Drilling : MopType::Profiling;
     shop.Prepare(type);
@@ -169,19 +214,16 @@ class HurriedDay {
     EXPECT_EQ(said.find("those of another tool") != std::string::npos, isAsked);
     EXPECT_FALSE(isTooMuch && said.find("feed of a mill") != std::string::npos);
     const MopRecord &made = *part.GetCurrentOperation();
-    EXPECT_EQ(made.feeds->spindleSpeed, isTaken ? own.first : expected.spindleSpeed);
+    EXPECT_EQ(made.feeds->spindleSpeed, isTaken ? listed.first : expected.spindleSpeed);
     const double rounding = part.IsMetric() ? 1 : 0.001;
-    EXPECT_NEAR(made.feeds->cutFeed, isTaken ? own.second : expected.cutFeed, isTaken ? 1.1 * rounding : 0);
+    EXPECT_NEAR(made.feeds->cutFeed, isTaken ? listed.second : expected.cutFeed, isTaken ? 1.1 * rounding : 0);
     EXPECT_EQ(mop_GetOutdatedParts(made), 0u);
     EXPECT_EQ(made.hole ? FeedOfHoles(made) : made.feeds->cutFeed, made.feeds->cutFeed);
     EXPECT_EQ(Feeds().spindleSpeed, before.spindleSpeed);  // the next one may have the other tool again
     EXPECT_EQ(Feeds().cutFeed, before.cutFeed);
     if (isAsked && !agrees) Forget();
-    operations.push_back(goesOn    ? operations.back()
-                         : isTaken ? Loaded{bit.LoadedDiameter(), loaded.isFaster && before.surfaceSpeed == 0}
-                                   : loaded);
-    lastBit = bit;
-    lastTool = tool;
+    const Loaded own = {bit.LoadedDiameter(), loaded.isFaster && before.surfaceSpeed == 0};
+    operations.push_back({bit, goesOn ? operations.back().loaded : isTaken ? own : loaded});
     questions += isAsked;
   }
 
@@ -193,8 +235,8 @@ class HurriedDay {
   }
 
   void Forget() {
-    loaded = {};
-    for (Loaded &other : operations) other = {};
+    loaded = {.isKept = true};
+    for (Made &other : operations) other.loaded = loaded;
   }
 
   // Which chooses the one before it, and its feeds.
@@ -202,8 +244,27 @@ class HurriedDay {
     const Owned<MopRecord> gone = part.RemoveOperation(part.GetCurrentOperation());
     part.SetCurrentOperation(part.GetOperationBeforeNew());
     operations.pop_back();
-    loaded = operations.back();
-    lastTool = nullptr;
+    loaded = operations.back().loaded;
+  }
+
+  // Parts of older versions don't say for which tool their feeds were loaded, but the speed may tell.
+  void OpenAgain() {
+    const bool isOld = random.Chance();
+    auto made = operations.begin();
+    for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+      MopFeedsSpeeds &feeds = *op->feeds;
+      const bool isOwn = feeds.surfaceSpeed > 0 && feeds.spindleSpeed == LoadedTurns(feeds, made->bit);
+      if (isOld) feeds.loadedDiameter = 0;
+      if (feeds.loadedDiameter == 0 && !made->loaded.isKept) {
+        made->loaded = isOwn ? Loaded{made->bit.LoadedDiameter()} : Loaded{};
+      }
+      leftoverfeeds_RecallLoadedDiameter(part.GetUnitMode(), *op);
+      EXPECT_NEAR(feeds.loadedDiameter * Unit(), made->loaded.diameter, 1e-9);
+      ++made;
+    }
+    part.SetCurrentOperation(nullptr);
+    part.SetCurrentOperation(part.GetOperationBeforeNew());
+    loaded = operations.back().loaded;
   }
 
   Random &random;
@@ -213,21 +274,22 @@ class HurriedDay {
   CMopMan mopMan{part};
   Shop shop{part, mopMan};
   Loaded loaded;
-  std::vector<Loaded> operations;
-  Bit lastBit;
-  ToolEntry *lastTool = nullptr;  // of the current operation
+  std::vector<Made> operations;
 };
 
 }  // namespace
 
-TEST(LeftFeeds, AreOfferedToToolsThatWouldBreakOrBurn) {
+TEST(LeftoverFeeds, AreOfferedToToolsThatWouldBreakOrBurn) {
   Random random;
   User user;
   int questions = 0;
   for (int trial = 0; trial < Trials(25); ++trial) {
-    PartModel part({}, SourcePath("data/FEEDSSPEEDS"));
+    const Stock &listed = kStocks[random.Int(0, 2)];
+    const bool isShipped = random.Chance();
+    const Stock stock = isShipped ? listed : WithGaps(listed, random);
+    PartModel part({}, isShipped ? SourcePath("data/FEEDSSPEEDS") : WriteTempFile("data", ListOf(stock)));
     part.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
-    HurriedDay day(random, user, part);
+    HurriedDay day(random, user, stock, part);
     for (int step = 0; step < 6; ++step) day.Work();
     questions += day.questions;
   }

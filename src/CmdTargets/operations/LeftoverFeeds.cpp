@@ -1,4 +1,4 @@
-#include "CmdTargets/operations/LeftFeeds.h"
+#include "CmdTargets/operations/LeftoverFeeds.h"
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
@@ -27,18 +27,19 @@ class Comparison {
         tool(*op.tool),
         width(2 * Tool_Record(tool).radius),
         teeth(tool.mill ? std::max(tool.mill->flutes, 1) : 2),
-        listed(Find(tool.drill ? "Drilling" : Milling(), ToolMaterial())),
+        listed(FindListed()),
         listedPerTooth(feeds_PerTooth(units, listed, width)) {}
 
   bool IsLeftByOther() const {
     return feeds.loadedDiameter != 0 &&
-           std::abs(feeds.loadedDiameter - leftfeeds_LoadedDiameter(tool, width)) > kPointTolerance;
+           std::abs(feeds.loadedDiameter - leftoverfeeds_LoadedDiameter(tool, width)) > kPointTolerance;
   }
 
   // In aluminium, wood and plastics wide tools may well turn fast. Many a mill has inserts although its Material says
   // HSS: so the fastest data count. The list's speeds are cut to whole turns.
   bool TurnsTooFast() const {
-    constexpr double kFastestInSlowMetal = 130'000, kMost = 3;
+    constexpr double kFastestInSlowMetal = 130'000;
+    const double kMost = tool.mill ? 2.5 : 3;
     const FeedsSpeedsEntry fastest = FastestMilling();
     const bool isTyped =
         feeds.spindleSpeed > feeds_SpindleSpeed(units, feeds.surfaceSpeed, std::abs(feeds.loadedDiameter));
@@ -56,7 +57,7 @@ class Comparison {
   MopFeedsSpeeds OwnFeeds() const {
     constexpr double kUsualSpindle = 8000;
     MopFeedsSpeeds own = feeds;
-    own.loadedDiameter = leftfeeds_LoadedDiameter(tool, width);
+    own.loadedDiameter = leftoverfeeds_LoadedDiameter(tool, width);
     own.surfaceSpeed = IsSpeedTyped() ? 0 : feeds_SurfaceSpeed(units, listed);
     own.feedPerTooth = listedPerTooth;
     const double most = IsSpeedTyped() ? feeds.spindleSpeed : std::max(feeds.spindleSpeed, kUsualSpindle);
@@ -70,11 +71,17 @@ class Comparison {
 
   const std::string &Milling() const { return part.feedsDatabase->GetTypes()[0]; }
 
-  // One that the list doesn't know counts as its first, as in Load Feeds/Speeds.
-  const std::string &ToolMaterial() const {
-    const CFeedsSpeedsDatabase::Keys &known = part.feedsDatabase->GetToolMaterials();
-    const auto found = std::ranges::find(known, Tool_Record(tool).material);
-    return found == known.end() ? known[0] : *found;
+  // The data for the tool's material. If the list has none, the first tool material counts that has data for this
+  // stock. For a drill, data for milling count where a tool material has none for drilling, as in Load Feeds/Speeds.
+  FeedsSpeedsEntry FindListed() const {
+    CFeedsSpeedsDatabase::Keys toolMaterials = part.feedsDatabase->GetToolMaterials();
+    toolMaterials.insert(toolMaterials.begin(), Tool_Record(tool).material);
+    for (const std::string &material : toolMaterials) {
+      const FeedsSpeedsEntry drilling = tool.drill ? Find("Drilling", material) : FeedsSpeedsEntry{};
+      const FeedsSpeedsEntry entry = drilling.surfaceSpeed > 0 ? drilling : Find(Milling(), material);
+      if (entry.surfaceSpeed > 0) return entry;
+    }
+    return {};
   }
 
   // Zeros where the list has none.
@@ -105,35 +112,30 @@ class Comparison {
 
 // Who goes on with a tool goes on with its feeds, unless another speed was typed or another material chosen.
 const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own, const PartModel &part) {
-  const MopRecord *last = part.GetCurrentOperation();
+  const MopRecord *last = part.GetOperationBeforeNew();
   const bool isSame = last && last->tool == op.tool && last->feeds &&
                       last->feeds->loadedDiameter == own.loadedDiameter &&
                       last->feeds->surfaceSpeed == own.surfaceSpeed && last->feeds->spindleSpeed == own.spindleSpeed;
   return isSame ? last : nullptr;
 }
 
-// Else this operation would be asked about again when it is deleted and made anew.
-void ForgetLoadedDiameters(PartModel &part) {
-  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (op->feeds) op->feeds->loadedDiameter = 0;
-  }
-}
+void ForgetLoading(MopFeedsSpeeds &feeds) { feeds.loadedDiameter = feeds.surfaceSpeed = 0; }
 
 }  // namespace
 
-double leftfeeds_LoadedDiameter(const ToolEntry &tool, double typed) {
+double leftoverfeeds_LoadedDiameter(const ToolEntry &tool, double typed) {
   const double diameter = HasOwnWidth(tool) ? 2 * Tool_Record(tool).radius : typed;
   return tool.drill ? -diameter : diameter;
 }
 
-void leftfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds) {
+void leftoverfeeds_NoteTyped(const MopFeedsSpeeds &before, const ToolEntry *tool, MopFeedsSpeeds &feeds) {
   if (feeds.spindleSpeed != before.spindleSpeed) feeds.surfaceSpeed = 0;
   if (feeds.cutFeed == before.cutFeed || !tool) return;
-  const double own = leftfeeds_LoadedDiameter(*tool, std::abs(feeds.loadedDiameter));
+  const double own = leftoverfeeds_LoadedDiameter(*tool, std::abs(feeds.loadedDiameter));
   if (std::abs(own) < std::abs(feeds.loadedDiameter)) feeds.loadedDiameter = own;
 }
 
-std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartModel &part) {
+std::optional<MopFeedsSpeeds> leftoverfeeds_FindOwn(const MopRecord &op, const PartModel &part) {
   if (!part.feedsDatabase || !op.feeds || !op.tool || !HasOwnWidth(*op.tool) || !SuitsItsTool(op)) return {};
   if (!(op.feeds->spindleSpeed > 0 && op.feeds->cutFeed > 0)) return {};
   const Comparison comparison(op, part);
@@ -142,25 +144,28 @@ std::optional<MopFeedsSpeeds> leftfeeds_FindOwn(const MopRecord &op, const PartM
   return own.cutFeed > 0 ? std::optional(own) : std::nullopt;
 }
 
-bool leftfeeds_Offer(PartModel &part, MopRecord &op) {
-  const std::optional<MopFeedsSpeeds> own = leftfeeds_FindOwn(op, part);
-  if (!own) return false;
-  if (const MopRecord *last = LastWithSameTool(op, *own, part)) {
-    *op.feeds = *last->feeds;
-    return true;
-  }
+void leftoverfeeds_RecallLoadedDiameter(UnitMode units, MopRecord &op) {
+  if (!op.feeds || !op.tool || op.feeds->loadedDiameter != 0 || op.feeds->surfaceSpeed == 0) return;
+  const double width = 2 * Tool_Record(*op.tool).radius;
+  if (op.feeds->spindleSpeed != feeds_SpindleSpeed(units, op.feeds->surfaceSpeed, width)) return;
+  op.feeds->loadedDiameter = leftoverfeeds_LoadedDiameter(*op.tool, width);
+}
+
+std::optional<MopFeedsSpeeds> leftoverfeeds_Offer(PartModel &part, MopRecord &op) {
+  const std::optional<MopFeedsSpeeds> own = leftoverfeeds_FindOwn(op, part);
+  if (!own) return {};
+  if (const MopRecord *last = LastWithSameTool(op, *own, part)) return std::exchange(op.feeds, last->feeds);
   const auto text = [](double value) { return text_Format("%.6g", value); };
   const UserText question{
       0,
       "The speed and the feed are still those of another tool: %1 turns and %2 per minute.  For this tool the same "
       "cutting data give %3 and %4.  Use these?",
       {text(op.feeds->spindleSpeed), text(op.feeds->cutFeed), text(own->spindleSpeed), text(own->cutFeed)}};
-  const bool isTaken = appsup_Ask(question);
-  if (isTaken) {
-    op.feeds = own;
-  } else {
-    ForgetLoadedDiameters(part);
-    op.feeds->loadedDiameter = 0;
+  if (appsup_Ask(question)) return std::exchange(op.feeds, own);
+  ForgetLoading(*op.feeds);
+  // The next operation may begin with the feeds of any of them.
+  for (const Owned<MopRecord> &other : part.GetOperationRing()) {
+    if (other->feeds) ForgetLoading(*other->feeds);
   }
-  return isTaken;
+  return {};
 }
