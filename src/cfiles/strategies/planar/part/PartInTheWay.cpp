@@ -166,7 +166,7 @@ Status PartInTheWay::KeepOff(const ToolPlace &place, TraceList &region, bool &by
   return Status::Ok;
 }
 
-Status PartInTheWay::CutOut(const ToolPlace &place, TraceList &passes, bool &byShank) {
+Status PartInTheWay::KeepPassesOff(const ToolPlace &place, TraceList &passes, bool &byShank) {
   if (!IsInTheWay(place, passes)) return Status::Ok;
   for (const GroundBorder &border : BordersAt(Whole(place))) {
     if (passes.empty() || !border.IsNear(passes)) continue;
@@ -208,7 +208,7 @@ Status PartInTheWay::KeepLinesOff(double partFrom, TraceList &lines, HeldOff &he
   const auto [found, isNew] = underLines.try_emplace(partFrom);
   const double lowest = std::min(partFrom, run.TopOf(partFrom)) - run.cut.roughDepth - run.cut.finishDepth;
   if (isNew) QX_TRY(found->second.Prepare(partFrom + run.tolerance, lowest, AllowanceOf(run), run));
-  return found->second.CutOut(lines, heldOff);
+  return found->second.KeepLinesOff(lines, heldOff);
 }
 
 Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &through) const {

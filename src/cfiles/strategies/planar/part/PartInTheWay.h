@@ -42,7 +42,7 @@ class PartInTheWay {
   // get farther; so it is below.
   Status KeepOff(const ToolPlace &place, TraceList &region, bool &byShank);
   // Takes the same places out of passes.
-  Status CutOut(const ToolPlace &place, TraceList &passes, bool &byShank);
+  Status KeepPassesOff(const ToolPlace &place, TraceList &passes, bool &byShank);
   // How far the tool's axis may go from that of a hole: as far as is wanted or less, and below 0 where it may not stand
   // there at all. The part within `cleared` of it is cut away, however high it is.
   double RoomAround(const Vec3 &axis, double cleared, const ToolPlace &place, double wanted, bool &byShank);

@@ -63,7 +63,7 @@ bool ToolOnPart::EntersMoreOnLead(const Trace &lead, const Vec3 &onPass) const {
   return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, *raised, *projector, enters) == Status::Ok && enters;
 }
 
-Status ToolOnPart::CutOut(TraceList &lines, HeldOff &heldOff) const {
+Status ToolOnPart::KeepLinesOff(TraceList &lines, HeldOff &heldOff) const {
   if (!projector) return Status::Ok;
   TraceList kept;
   for (const TraceListNode &line : lines) {

@@ -23,7 +23,7 @@ class ToolOnPart {
   // Whether a move, up or down, takes the tool from above the part into it.
   bool GoesThrough(const Vec3 &from, const Vec3 &to) const;
   // Takes out of lines what would touch the part. Fails as the projector does.
-  Status CutOut(TraceList &lines, HeldOff &heldOff) const;
+  Status KeepLinesOff(TraceList &lines, HeldOff &heldOff) const;
 
  private:
   // Where it comes to rest.
