@@ -32,7 +32,7 @@ Status CheckSteps(double depth, double step) {
   return depth == 0 || (step > 0 && depth / step <= kMaxSteps) ? Status::Ok : Status::BadStepdown;
 }
 
-// Of the wall that a curve stands for, when the cut begins at `givenZ`.
+// The top of the wall that a curve stands for, when the cut begins at `givenZ`.
 double WallTop(const Trace &curve, const PlanarRun &run) {
   const JobBoxes &boxes = run.job.boxes;
   const double own = trace_GetTightBox(curve).max.z, cutTop = run.cut.givenZ;

@@ -22,7 +22,7 @@
 
 class PartInTheWay;
 
-// What the tolerance of a run is. None may be negative.
+// How the tolerance of a run follows from the block's `intol` and `outtol`, neither of which may be negative.
 enum class ToleranceRule {
   Inside,           // `intol`, at least 1e-6
   Mean,             // of both, at least that
@@ -42,8 +42,8 @@ struct DepthNotes {
 
 // What is known of a curve.
 struct CurveFacts {
-  // Where it has been raised since: an island to the part's top in it, where no level starts then, or any curve by
-  // "Top (T)".
+  // The height at which the curve was drawn, if it has been raised since: any curve to "Top (T)", or an island to the
+  // top of the part in it. Raising an island doesn't raise the first level.
   std::optional<double> drawnAt;
   std::optional<double> wallFoot;      // of a boundary, where the other end of a slanting wall was among the curves
   std::optional<double> groundBeside;  // most of the part along it, on the side that is cut
@@ -51,14 +51,15 @@ struct CurveFacts {
   double partFrom = 0;                 // only what the part has above that stands in the way of its cut
 };
 
-// The job's, but without a part the typed side and depth count.
+// The job's cut block. Without a part the typed side and depth count, whatever the block asks for.
 MopCutParams path25_CutOf(const PlanarJob &job);
 
 struct PlanarRun {
   const PlanarJob &job;
   ClsToolpath &toolpath;
   const MopCutParams cut = path25_CutOf(job);
-  // The run's own, as the linker reads it. Its leads know no walls, so they start as Plunge.
+  // The run's own copy, which the linker reads. The linker's leads know no walls, so both are Plunge unless a driver
+  // changes them.
   MopEntryExitParams entryExit = job.entryExit;
   double tolerance = 0;
   double radius = 0;                                   // the largest of the tool
@@ -69,7 +70,7 @@ struct PlanarRun {
   bool runsOnCurves = false;    // the tool's axis, in place of beside them
   bool stepsDown = false;       // for the linker: passes lie farther from the wall as a ball or a taper goes deeper
 
-  // From path25_SetCurves on.
+  // Known from path25_SetCurves on.
   TraceList curves;
   std::map<const Trace *, CurveFacts> facts;  // of those about which there are any
   double top = 0;                             // of them all
@@ -89,53 +90,59 @@ struct PlanarRun {
   std::vector<Vec3> takenBehindLines;         // by a wide profile that comes through other selected lines
   bool leavesGaps = false;                    // beside a contour, where the tool does not fit
 
-  // Where the levels below a curve begin. The curve itself tells how high the wall stands.
+  // The height at which the levels below a curve begin: "Top (T)", if it is in use, or the curve. It doesn't tell how
+  // high the wall stands: the curve's own height does.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
 
   CurveFacts FactsOf(const Trace &curve) const;
-  // The height at which it was drawn.
+  // The height at which the curve was drawn.
   double DrawnAt(const Trace &curve) const;
 };
 
-// path_RunDriver round the check of curves and tolerances, and `work`.
+// Checks the curves and tolerances, does the `work` of a driver, and adds the remarks on what the run has noted, all
+// within path_RunDriver.
 Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job, ClsToolpath &toolpath,
                   const std::function<Status(PlanarRun &)> &work);
 
 // Takes the curves as they are, and works out the heights. BadClearance; NoToolpath without a curve.
 Status path25_SetCurves(TraceList curves, PlanarRun &run);
-// The same for the job's regions, prepared within a quarter of the tolerance. Of curves above each other only the
-// highest stays, and of an area's boundary that was drawn twice the last. If `givenZ` is in use, those below it are
-// raised to it, and none stays above the material.
+// The same for the job's regions, which are tidied first (trace_PrepareRegions), within a quarter of the tolerance. Of
+// curves above each other only the highest stays, and of an area's boundary that was drawn twice only the last copy. If
+// `givenZ` is in use, curves below it are raised to it, except islands of the part, and curves above the material are
+// lowered to its top.
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
-// The same for curves that each have a profile, where the two ends of a slanting wall are one, too.
+// The same for curves that are profiled. The curves at the two ends of a slanting wall become one, too.
 Status path25_PrepareProfiles(const PrepareOptions &options, PlanarRun &run);
-// The same for boundaries of areas, whose islands are settled with the part (StackedCurves.h).
+// The same for curves that bound areas. The part tells which of them are islands, and how high (StackedCurves.h).
 Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run);
 
-// For an axis that runs on its curve: no level is so deep that the shank would touch what stands beside the groove.
+// Replaces the levels that are too deep for the shank, which would touch what stands beside the groove, by one as deep
+// as the flutes are long. For a tool whose axis runs on its curve.
 void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run);
 
-// The block's depths and steps, from a top. BadZLevels for a depth below 0, BadStepdown for a step that does not get
-// there.
+// Reads the block's depths and steps, which are counted from a top. BadZLevels for a depth below 0, BadStepdown for a
+// step that doesn't cover its depth in kMaxSteps.
 Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
 
 // Makes the run's part probe, if it has none yet. BadArgument without a part.
 Status path25_MakePartProbe(PlanarRun &run);
-// One of any radius, on any part.
+// Makes a probe of any radius, on any part.
 Status path25_MakeThinProbe(double radius, const PlanarRun &run, Geom &part, Owned<Projection> &probe);
 
 // How high material may stand at a place before the operation.
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run);
 
-// The radius that the tool clears, as the patterns want it: that of its flat end, but more than half the step-over.
+// The radius that the tool clears, as the patterns want it: that of its flat end, but always more than half the
+// step-over.
 double path25_PatternRadius(double stepover, const PlanarRun &run);
 
-// More than the machine's cutter compensation has to move a worn tool. So much all that has none keeps off the walls.
+// More than cutter compensation ever has to move a worn tool; 0 if it isn't in use. Moves without compensation stay
+// that much farther off the walls.
 inline double path25_LargestOffset(const PlanarRun &run) { return run.cut.compensation() ? 0.1 * run.radius : 0; }
 
 // Replaces the placeholders, adds entry and exit, and slows the ways down in material. With a floor (LinkFloors.h) and
 // in skim mode, close passes are joined directly where the floor lets the tool through, and other links skim over the
 // stock. NoToolpath when no move was written.
 Status path25_LinkRun(Projection *floor, PlanarRun &run);
-// The same for a floor that is made only when it is needed. If that fails the tool crosses at the transfer height.
+// The same with a floor that is made only if it is needed. If there is none, the tool crosses at the transfer height.
 Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, PlanarRun &run);

@@ -62,7 +62,8 @@ struct ToolAtWall {
   }
 };
 
-// Of a bar, whose area is its length by that, and its outline twice its length; DBL_MAX for an open curve.
+// The width of a curve, taken for a thin bar: its area is its length times the width, and its outline twice its length.
+// DBL_MAX for an open curve.
 double WidthOf(const Trace &curve) {
   double area = 0;
   const bool hasArea = trace_IsClosedXY(curve) && trace_GetArea(curve, area) == Status::Ok && area != 0;
@@ -80,7 +81,7 @@ std::vector<Way> WaysFrom(const CutWall &wall, const MillToolRecord &tool, int m
   const ToolAtWall atWall(tool, wall.top - wall.floor);
   const double widest = 2 * atWall.radius;
   std::vector<double> distances{widest};
-  // One of them lies just beyond the least that counts.
+  // One of the distances lies just beyond the least that counts.
   const double nearest = 1.02 * Least() / (kFarther * kFarther);
   for (double distance = nearest; distance < widest; distance *= kFarther) distances.push_back(distance);
   std::ranges::sort(distances);

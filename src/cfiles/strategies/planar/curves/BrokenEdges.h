@@ -1,6 +1,8 @@
-// What a cut below its curves takes of the part. Where the edge of a pocket or a boss is broken by a chamfer or a
-// fillet, its curve runs along the outer end of that. The wall stands farther in, and a pass that follows the curve
-// cuts the whole depth of it. Where the curve is the outline of a floor, all of the depth is cut below that.
+// What a cut below its curves takes off the part by mistake:
+// - Broken edges: if the edge of a pocket or a boss is broken by a chamfer or a fillet, the curve runs along the upper
+//   end of the slope. The wall stands farther into the cut, so a pass that follows the curve cuts into it over the
+//   whole depth.
+// - Floors: if the curve is the outline of a floor, the whole depth is cut below that floor.
 #pragma once
 
 #include <functional>
@@ -19,18 +21,18 @@ struct CutWall {
 };
 
 struct WallLoss {
-  // The part reaches into the cut below one of the curves, for half the width of the tool or more. What does not slope
-  // down from the curve does not count: steps are cut as they were typed, a pocket that the part lacks has no wall, and
-  // a round wall may have chords. Nor does what fits the tool's flank.
+  // Below one of the curves the part reaches into the cut, along half the tool's width or more. Only what slopes down
+  // from the curve counts: steps are cut as they were typed, a pocket that the part lacks has no wall, and a round wall
+  // may have chords. A slope that fits the tool's flank doesn't count, either.
   bool belowEdge = false;
-  // A lug or a bolt stands out from one of the walls, thicker than half the tool's radius, and the cut goes on in the
-  // air below it. What goes down to the part's bottom is a step or a web.
+  // A lug or a bolt that is thicker than half the tool's radius stands out from one of the walls, and the cut goes on
+  // in the air below it. What is solid down to the part's bottom is a step or a web, and doesn't count.
   bool lug = false;
-  // So much is cut below a floor on which one of the curves lies, at the foot of a wall. The part may lack a pocket:
-  // then the floor goes on behind the curve.
+  // How deep the cut goes below a floor of the part, if one of the curves lies on that floor at the foot of a wall. If
+  // the floor goes on behind the curve, the part only lacks the pocket that is cut, and this stays 0.
   double belowFloor = 0;
 };
-// Whether the tool gets there: it may not fit into a notch of the curve.
+// Whether the tool gets to a place: it may not fit into a notch of the curve.
 using IsCutAt = std::function<bool(const Vec3 &place)>;
 WallLoss path25_WhatWallsLose(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part,
                               const IsCutAt &isCutAt);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kPlacesOnCurve = 16, kMostPlaces = 20'000;
 
-// Of the part across a curve; -DBL_MAX where there is nothing.
+// The lowest height of the part on a short way across a curve; -DBL_MAX if the part is missing anywhere on it.
 double LowestAcross(const CurvePoint &place, double reach, Grid &part) {
   // Exactly over an edge the grid finds nothing, and edges like to run at round distances.
   const double hair = bs_GetTolerance(Tolerance::General) / 11;

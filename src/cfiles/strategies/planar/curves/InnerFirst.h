@@ -1,5 +1,6 @@
-// What lies in a closed curve is cut before it: else the piece comes loose, and its windows are milled in that. So is
-// what only touches the curve from inside, or most of which lies there, as a notch in an outline does.
+// The order in which curves are cut: what lies in a closed curve comes before it. Otherwise the piece would come loose
+// before its windows are milled. A curve that only touches the other one from inside also lies in it, and so does one
+// that is mostly inside, like a notch in an outline.
 //
 //   const InnerFirst innerFirst(curves, false);
 //   for (const int i : innerFirst.Order({0, 1, 2})) ...
@@ -11,16 +12,19 @@
 
 class InnerFirst {
  public:
-  // Where each curve is cut down to its end before the next, one that lies lower than a curve round it may still be
-  // covered: with `inFull` that doesn't hold it back. It ends early when the user cancels; the caller asks too.
+  // With `inFull` each curve is cut down to its end before the next one. Then a curve that is lower than the one round
+  // it isn't put first, for the material that the outer one removes may still cover it. Stops early if the user
+  // cancels, so the caller must check for that, too.
   InnerFirst(const std::vector<const Trace *> &curves, bool inFull);
 
-  // The numbers of some curves: each right after those in it, and the others as they are given.
+  // Sorts the numbers of some curves: each comes right after those in it. Otherwise they keep the order in which they
+  // are given.
   std::vector<int> Order(const std::vector<int> &numbers) const;
   std::vector<int> Order() const;  // of all
 
-  // For curves that are cut level by level, in groups that each go down to their end before the next begins: a group
-  // for each curve. It is a later one than that of what lies in the curve, but no later than that of what it may cover.
+  // Gives each curve the number of a group. The curves of a group are cut level by level, down to their end, before the
+  // next group begins. A curve is in a later group than the curves in it. But if it may cover such a curve, which is
+  // lower, its group is the same or an earlier one.
   std::vector<int> Groups() const;
 
  private:

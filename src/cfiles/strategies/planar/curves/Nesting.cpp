@@ -85,12 +85,12 @@ bool HasStrays(const Nesting &nesting, AreAsked &&areAsked, double tolerance) {
 
 // Profiles.
 
-// Of one end of a wall, which stands for both.
+// The height at which a curve was drawn. If it stands for both ends of a wall, that is the height of the lower one.
 double DrawnHeight(const Trace &curve, const PlanarRun &run) {
   return run.FactsOf(curve).wallFoot.value_or(run.DrawnAt(curve));
 }
 
-// They cross, or touch from outside. Copies of one curve don't.
+// Whether two curves cross, or touch from outside. Copies of one curve do neither.
 bool AreBeside(const Trace &a, const Trace &b, const Crossings &crossings, double tolerance) {
   return Reaches(Containment::Outside, a, b, crossings, tolerance) &&
          Reaches(Containment::Outside, b, a, crossings, tolerance);

@@ -1,20 +1,20 @@
-// Curves above each other: the flat areas of a part outline the rim and the floor of a pocket, the top and the foot of
-// a boss. Seen from above they are one line, or a wall apart.
+// Curves above each other. The outlines of a part's flat areas are the rim and the floor of a pocket, or the top and
+// the foot of a boss. Seen from above, two such curves run on one line, or a wall apart.
 #pragma once
 
 #include "cfiles/trace/trace.h"
 
 struct PlanarRun;
 
-// Of curves that run on one line, within the tolerance, only the highest stays. Of closed ones at one height that run
-// the same way round, as where an outline was drawn twice, that is the last.
+// Keeps only the highest of the curves that run on one line, within the tolerance. Of closed curves at one height that
+// run the same way round, as copies of an outline do, the last one stays.
 void path25_KeepHighest(double tolerance, TraceList &curves);
 
-// Closed curves at the two ends of a drafted wall, a chamfer or a fillet of the part become one: it runs as the lower
-// does, where the wall keeps the tool off, and is as high as the upper.
+// Joins the closed curves at the two ends of a drafted wall, a chamfer or a fillet into one. It runs along the lower
+// end, where the wall keeps the tool off, and is as high as the upper end.
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves);
 
-// For closed curves that bound areas: asks the part about those that lie at other heights than the ones around them.
-// Where it stands higher inside an island than around it, the island's curve is raised to its top. Where a curve is
-// only the edge of something lower, or of a step on the way up a boss, it goes.
+// Asks the part what it has at the closed curves that bound areas:
+// - Islands: if the part stands higher inside a curve than around it, the curve is raised to the part's top there.
+// - Edges: if a curve is only the edge of something lower, or of a step on the way up a boss, it is removed.
 Status path25_SettleIslands(PlanarRun &run, TraceList &curves);

@@ -36,7 +36,8 @@ double TopOf(const NestNode &region, const PlanarRun &run) {
   return std::max(top, run.TopOf(top));
 }
 
-// Those that are there stay where they are. A hair more than a step may be an error of the top.
+// Adds levels up to a top, and leaves the others where they are. A hair more than a step gets no level of its own, for
+// it may be an error of the top.
 Status AddLevelsAbove(double top, double hair, double step, ZLevels &levels) {
   const double first = levels.head->height, height = top - first;
   int count = 0;
@@ -46,8 +47,8 @@ Status AddLevelsAbove(double top, double hair, double step, ZLevels &levels) {
   return Status::Ok;
 }
 
-// Of what stands under the middle of the tool somewhere on the passes; -DBL_MAX without any. It ends early when the
-// user cancels; the caller asks too.
+// The top of what stands under the middle of the tool somewhere on the passes; -DBL_MAX if nothing does. Stops early if
+// the user cancels, so the caller must check for that, too.
 double TopOnPasses(const StandingStock &standing, double toolRadius, const NestTree &nest) {
   double top = -DBL_MAX;
   const auto look = [&](const Trace &pass) {

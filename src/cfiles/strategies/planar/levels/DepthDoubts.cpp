@@ -55,7 +55,7 @@ struct Step {
   double depth = 0;  // 0 where none was typed
 };
 
-// Of the depth that is cut first. Where a facing only finishes, it may take either.
+// The step of the depth that is cut first. A facing that only finishes may take either step.
 Step StepOf(bool isFacing, const MopCutParams &cut) {
   const Step rough{"Rough Depth/Cut", cut.roughStepdown}, finish{"Finish Depth/Cut", cut.finishStepdown};
   const bool onlyFinishes = cut.roughDepth <= 0 && cut.finishDepth > 0 && !cut.useModelDepth();
@@ -74,7 +74,7 @@ double MostOf(const Step &step, const PlanarRun &run) {
   return std::min(WidthOf(run), MostStepsOf(step)) + run.tolerance;
 }
 
-// Of what stands under the middle of the tool, or reaches under it from a side.
+// The top of what stands under the middle of the tool, or reaches under it from a side.
 double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, const Vec3 &to) {
   constexpr double kAside = 0.8, kSpot = 0.2;
   const Vec3 aside = Cross(kAxisZ, UnitOrZero(InXY(to - from))) * (kAside * radius);
@@ -128,9 +128,14 @@ double HeightInBlock(const PlanarRun &run) {
   return (run.top - block.min.z) / (block.max.z - block.min.z);
 }
 
-// As a drawing does once its plate is turned over. Then higher curves may also be copies for that side, or lie round a
-// boss of the first one. On the first side the block may have been put too high; a drawing that reaches up into what
-// stands there has floors, below which nobody faces on.
+// Whether the curves lie under metal that was to become the part, as a drawing does once its plate is turned over.
+//
+// Turned over: if they are low in the block, the lowest curves of the drawing do. Higher ones may be copies for that
+// side, or lie round a boss of the first side, so the metal must also stand above them.
+//
+// On the first side: the block may have been put too high, so the metal must stand above the curves here, too. If the
+// drawing reaches up into that metal, low curves outline floors. Then only a facing that goes on below them counts, for
+// nobody faces below a floor.
 Status LieUnderMetal(bool isFacing, const PlanarRun &run, bool &isUnder) {
   const bool isTurnedOver = bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance);
   const BoundingBox &drawing = run.job.boxes.curves;

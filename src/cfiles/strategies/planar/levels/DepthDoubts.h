@@ -1,6 +1,9 @@
-// Depths that the user may not have meant: a level through more material than the tool is wide, a cut that takes none,
-// one that takes the wall below a broken edge or the floor on which its curve lies, and one into what is under the
-// part. The curve of a first level may lie on a pocket's floor, below all that it cuts.
+// Questions about depths that the user may not have meant:
+// - a level goes through more material than the tool is wide, as the first one may if its curve lies on the floor of a
+//   pocket, below all that is cut;
+// - a cut takes no material;
+// - a cut takes the wall below a broken edge, or the floor on which its curve lies (BrokenEdges.h);
+// - a cut goes into what is under the part.
 //
 //   path25_NoteLevels(top, levels, run);    // for each region, when its passes are made
 //   ...
@@ -11,28 +14,31 @@
 
 // Takes note of the levels of a region or a profile below its top.
 void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run);
-// And of one of its curves: the cut may be all under the part, as from the edge that was on top before the part was
-// turned over.
+// Notes whether a curve lies at the part's bottom, so that all of its cut is under the part. The curve may be the edge
+// that was on top before the part was turned over.
 void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRun &run);
-// And of a curve along which they cut a wall, which gets its heights here. Above `partFrom` the tool keeps off the
-// part.
+// Notes a curve along which the levels cut a wall, and fills in the heights of `wall`. The tool keeps off the part
+// above `partFrom`: a wall that reaches higher isn't noted.
 void path25_NoteWall(CutWall wall, double partFrom, const ZLevels &levels, PlanarRun &run);
 
-// For what cuts with the tool's whole width. A facing without "Top (T)" may take no depth, for its curve lies where it
-// ends; what stands above that it takes in steps of roughing. Fails as the search for the standing stock does, after
-// which nothing may be projected.
+// Asks about the depths that were noted, for operations that cut with the tool's whole width. Call this last: it may
+// overwrite the offsets in the part's meshes, and with them every projection on the part. Fails as the search for the
+// standing stock does.
+//
+// A facing without "Top (T)" needs no depth, for its curve lies where the cut ends. What stands above the curve is cut
+// in steps of roughing.
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
 
-// Asks where a drawing lies at the bottom of its block, as it does once that is turned over, and the cut goes through
-// what was to become the part. Fails as the search for the standing stock does.
+// Asks if a drawing lies at the bottom of its block, as it does once the block is turned over: then the cut goes
+// through what was to become the part. Fails as the search for the standing stock does.
 Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isAsked);
 
-// Asks where the tool goes far below the stock, but not where the curve lies at the part's bottom: that has a question
-// of its own.
+// Asks if the tool goes far below the stock, but not if a curve lies at the part's bottom: that has a question of its
+// own.
 void path25_DoubtBelowStock(const PlanarRun &run);
 
-// Whether material may stand above one of the places under the middle of a tool: earlier operations may have cut it.
-// Fails as the search for the standing stock does.
+// Whether material may stand above one of the places, under the middle of the tool: it may, unless earlier operations
+// are known to have cut it. Fails as the search for the standing stock does.
 Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand);
 
 // The most that a first cut may take, however wide it is. For what runs on lines (LineDoubts.h) the question about one

@@ -33,7 +33,7 @@ Status GoesIntoPart(const PlanarRun &run, bool &goesIn) {
   return Status::Ok;
 }
 
-// Of a block that isn't known, the drawing tells.
+// The box of the block or, if that isn't known, of the drawing.
 BoundingBox BlockOf(const JobBoxes &boxes) { return bbox_IsValid(boxes.stock) ? boxes.stock : boxes.curves; }
 
 // Beyond it the block may go on by the mill's radius.

@@ -158,7 +158,7 @@ bool LevelsAbove::Holds(const Vec3 &place, double tolerance) {
   return HoldsMill(place, tolerance) && HasRoomForShank(place);
 }
 
-// Its rim, and what may stand between two ways.
+// Looks at the mill's rim, and halfway to it for what may stand between two ways.
 bool LevelsAbove::HoldsMill(const Vec3 &place, double tolerance) {
   const CurveIndex &ways = WaysOn(layers.back());
   if (ways.IsWithin(tolerance, place)) return true;

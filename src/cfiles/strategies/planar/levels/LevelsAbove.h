@@ -5,9 +5,9 @@
 //   if (above.TipAt(place) > z) ...         // coming straight down there, the tool meets material before it is at z
 //   if (!above.Holds(lead, tolerance)) ...  // on that lead it meets stock that no level has taken off
 //
-// A ramp begins where the tip stops: there the tool's foot tells the slivers that passes have missed. A lead may leave
-// the ground by a hair, which distances from all that the tool went along tell better. Either looks only at what was
-// cut round a place.
+// Ramps and leads need different answers. A ramp begins where the tip stops: TipAt sets the tool's foot on the ground,
+// which finds the slivers that passes have missed. A lead may leave the ground by a hair: Holds measures the distances
+// from all that the tool went along. Either looks only at what was cut near the place.
 #pragma once
 
 #include <array>
@@ -18,34 +18,34 @@
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 
-// So much more may a mill cut at the whole depth.
+// How wide a sliver a mill may cut in addition, at its whole depth.
 inline double path25_Sliver(const MillToolRecord &tool) { return 0.2 * 2 * tool.topRadius; }
-// Whether the shank takes more room than that, where the tool is so deep.
+// Whether, at a depth, the shank is wider than the flutes by more than such a sliver.
 bool path25_ShankNeedsRoom(const MillToolRecord &tool, double depth);
 
 class LevelsAbove {
  public:
-  // The run knows its curves by then, and outlives it.
+  // The run must know its curves already, and outlive this.
   LevelsAbove(double lowestLevel, const PlanarRun &planarRun);
 
-  // The passes, without leads, may be those of several levels. The level itself has its leads; it must outlive this and
-  // stay as it is. `radius` is the tool's at the height of the highest curve.
+  // Adds a level that was cut. Several levels may share the `passes`, which have no leads. The `level` has its leads;
+  // it must outlive this and stay as it is. `radius` is the tool's at the height of the highest curve.
   void Cut(const std::shared_ptr<const ZLevel> &passes, const ZLevel &level, double radius);
   bool IsEmpty() const { return layers.empty(); }
 
   // Where the tip stops when the tool comes straight down.
   double TipAt(const Vec3 &place);
 
-  // Whether the tool stays on the ground of the last level all along a way. It may leave that by the tolerance. A lead
-  // that goes farther meets stock that no level has taken off, and cuts all of it at once. Deeper than the flutes, the
-  // shank needs room there, too.
+  // Whether the tool stays on the ground of the last level all along a way, or leaves it by no more than the tolerance.
+  // A lead that goes farther meets stock that no level has taken off, and cuts all of it at once. Where the tool is
+  // deeper than its flutes, the shank needs room, too.
   bool Holds(const Trace &way, double tolerance);
   // The same for all passes of a level; false when the user cancels.
   bool Holds(const ZLevel &passes, double tolerance);
-  // Whether the mill is on that ground anywhere on a pass.
+  // Whether the mill, without its shank, is on that ground anywhere on a pass.
   bool IsOnGround(const Trace &pass, double tolerance);
-  // Takes off an open pass what leads away from there at its ends, as round something that breaks it. One that lies
-  // elsewhere all along stays.
+  // Cuts off the ends of an open pass that lead away from that ground, as round an obstacle that breaks the pass. A
+  // pass that is nowhere on the ground stays as it is.
   void CutBack(double tolerance, Owned<Trace> &pass);
 
  private:
@@ -63,7 +63,7 @@ class LevelsAbove {
   };
 
   Moves MovesOn(const ZLevel &passes) const;
-  // Those that may have cut there, without what lies farther away.
+  // The moves that may have cut at a place, without their parts that are farther away.
   std::vector<Move> MovesNear(const Vec3 &place, Layer &layer) const;
   static const CurveIndex &WaysOn(Layer &layer);
   std::vector<Vec3> PlacesOn(const Trace &way) const;
@@ -72,7 +72,7 @@ class LevelsAbove {
   bool HasRoomForShank(const Vec3 &place);
   // What earlier operations have left; null where that is unknown.
   const StandingStock *Standing();
-  // By those, down to a height.
+  // Whether earlier operations have cleared a place down to a height.
   bool WasClearedBefore(const Vec3 &place, double height);
 
   const PlanarRun &run;

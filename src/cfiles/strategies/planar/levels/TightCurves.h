@@ -1,4 +1,5 @@
-// Selected curves in which the tool has no room, beside others that it cuts: they would stay solid without a word.
+// Selected curves in which the tool has no room, while it cuts others. Without a remark the user may not notice that
+// they stay solid.
 //
 //   path25_NoteRoom(curve, levels, run);  // for each region or profile, when its passes are made
 //   ...
@@ -7,6 +8,6 @@
 
 #include "cfiles/strategies/planar/PlanarRun.h"
 
-// A closed curve counts when it has levels, and no pass on any.
+// Counts a closed curve that has levels, but no pass on any of them.
 void path25_NoteRoom(const Trace &curve, const ZLevels &levels, PlanarRun &run);
 void path25_RemarkTightCurves(const PlanarRun &run);

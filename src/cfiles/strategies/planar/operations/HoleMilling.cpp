@@ -156,21 +156,22 @@ Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
   return Status::Ok;
 }
 
-// Of all that stands within a radius of the axis.
+// The top of all that stands within a radius of the axis.
 double TopOver(const Vec3 &centre, double radius, const PlanarRun &run) {
   if (!run.standing || !run.standing->IsKnown()) return centre.z;
   const StandingTool disc{.flutes = TPOS_Disc(radius)};
   return std::max(centre.z, standing_LowestTip(*run.standing, disc, centre, centre));
 }
 
-// Of what is left within the hole's width, but for the blurred edge of a hole that is as wide.
+// The top of what is left within the hole's width. The edge is left out, for the edge of an earlier hole as wide is
+// blurred.
 double TopWithin(const Vec3 &centre, const PlanarRun &run) {
   constexpr double kBlurredCells = 3;
   const double blurred = run.standing ? kBlurredCells * run.standing->map.cellSize : 0;
   return TopOver(centre, std::max(run.cut.holeDiameter / 2 - blurred, 0.0), run);
 }
 
-// So that none takes more than one and a half steps.
+// Adds levels for what stands above the hole, so that none takes more than one and a half steps.
 Status AddLevelsAbove(double height, HolePlan &plan) {
   const double withFirst = plan.stepdown / 2 + bs_GetTolerance(Tolerance::General);
   int count = 0;
@@ -181,7 +182,7 @@ Status AddLevelsAbove(double height, HolePlan &plan) {
   return Status::Ok;
 }
 
-// Of the holes that have got their full width: down to there the next one on the same axis finds air.
+// The floors of the holes that have got their full width: down to there the next hole on the same axis finds air.
 class HoleFloors {
  public:
   double Lower(const Vec3 &centre, double top) const {
@@ -244,7 +245,8 @@ void DoubtPitch(const MillToolRecord &tool, const MopCutParams &cut) {
                     {text_Format("%.4g", PitchOf(cut)), text_Format("%.4g", tool.threadPitch)}});
 }
 
-// One of the two may be mistyped: the smaller is the safer measure of how wide the thread's hole can be.
+// The pitch of the tool or that of the thread may be mistyped. The smaller one is the safer measure of how wide the
+// thread's hole can be.
 HoleCut ThreadCut(const MillToolRecord &tool, const MopCutParams &cut) {
   const double pitch = tool.threadPitch > 0 ? std::min(tool.threadPitch, PitchOf(cut)) : PitchOf(cut);
   const bool isExternal = cut.threadType != ThreadType::Internal;
@@ -267,7 +269,7 @@ Status CountThreadSteps(const MopCutParams &cut, int &count) {
   return count <= kMaxSteps ? Status::Ok : Status::BadStepover;
 }
 
-// Of the tool's axis, from the shallowest cut to the full one.
+// The radii on which the tool's axis runs, from the shallowest cut to the full one.
 Status ThreadRadii(const PlanarRun &run, std::vector<double> &radii) {
   const MopCutParams &cut = run.cut;
   const double toAir = cut.threadType == ThreadType::Internal ? -1 : 1;
@@ -360,7 +362,7 @@ Status WriteThread(const ThreadSite &site, const std::vector<double> &radii, int
   return Status::Ok;
 }
 
-// Also what is no higher than the boss, as the rim of a recess round it.
+// Finds what of the part stands beside the bosses, even if it is no higher than they are, as the rim of a recess is.
 Status FindPartBesideBosses(PlanarRun &run) {
   run.cutDepth = run.cut.threadLength();
   std::vector<Triangle> apart;

@@ -1,16 +1,18 @@
-// A tool that runs out over the edge of a face may come to the islands of the face beside it, or to a higher face.
+// What stands beside a face. A tool that runs out over the edge of one face may come to the islands of the next, or to
+// a higher face.
 #pragma once
 
 #include "cfiles/strategies/planar/levels/AreaLevels.h"
 
 class OtherFaces {
  public:
-  // Of the run's curves, which must outlive it.
+  // Takes the faces and islands from the run's curves, which must outlive this.
   explicit OtherFaces(PlanarRun &run);
 
-  // Takes the ground near those out of the borders of the tool's centre for one face; their edges become walls.
+  // Takes the ground near other faces and their islands out of the borders of the tool's centre for one face. The edges
+  // of that ground become walls.
   Status KeepOff(const AreaWalls &face, double tolerance, TraceList &borders) const;
-  // Whether one is in the way of a lead, which begins on that ground's edge.
+  // Whether another face or island is in the way of a lead, which may begin on the edge of that ground.
   bool Block(const AreaWalls &face, double tolerance, const Trace &lead) const;
 
  private:
@@ -22,7 +24,7 @@ class OtherFaces {
     bool isFace;
   };
 
-  // Those within reach of the box, with the distance to keep from each.
+  // Visits the obstacles within reach of the box, with the distance to keep from each.
   void ForEachNear(const AreaWalls &face, double tolerance, const BoundingBox &box,
                    const std::function<void(const Obstacle &obstacle, double distance)> &visit) const;
 

@@ -69,7 +69,8 @@ Traces OtherProfiles::Facing(const Trace &curve, double distance) const {
   return parts;
 }
 
-// As the outer ones of several passes do, beside one that goes round something else.
+// Whether passes come back to their own wall, as the outer ones of several do beside a pass that goes round something
+// else.
 bool OtherProfiles::ComeBack(const ProfileWall &wall, const TraceList &passes) const {
   const auto comesBack = [&](const TraceListNode &pass) {
     const std::vector<int> near = all.index.CurvesNearer(*pass.trace, wall.distance - 2 * tolerance);

@@ -1,10 +1,10 @@
-// Where parts that are profiled stand close together, what keeps off one curve may still cut into the next part. A ball
-// or a taper is also wider where it passes a taller one.
+// Parts that are profiled close together. A pass that keeps off its own curve may still cut into the next part, and a
+// ball or a taper is wider where it passes a taller part.
 //
 //   OtherProfiles others(run);
 //   QX_TRY(others.KeepOff(wall, nextTop, passes));
 //
-// A curve that is drawn through the wall's own, or round it, bounds no part of its own.
+// A closed curve bounds another part only if the wall's own curve lies wholly on the side of it that is cut.
 #pragma once
 
 #include <map>
@@ -16,19 +16,22 @@
 
 class OtherProfiles {
  public:
-  // All have the side that is cut on their left. They must outlive it and stay as they are.
+  // All curves have the side that is cut on their left. They must outlive this and stay as they are.
   OtherProfiles(double tolerance, const Traces &curves);
 
   const CurveIndex &AllCurves() const { return all.index; }
   // The parts that are nearer to a curve than the distance.
   Traces Beside(const Trace &curve, double distance) const;
-  // Those across its cut: neither the outline round a window nor the rim of a counterbore round the hole.
+  // Only the parts across the cut of the curve: neither the outline round a window nor the rim of a counterbore round
+  // its hole.
   Traces Facing(const Trace &curve, double distance) const;
 
-  // Takes out of the passes along a wall what would cut into a part, or into that wall where they come back to it.
-  // `nextTop` rises to the top of the highest part below them: a lower level may have that in its way.
+  // Takes out of the passes along a wall what would cut into another part, or into the wall itself where the passes
+  // come back to it. `nextTop` rises to the top of the highest part below the passes: that may be in the way of a lower
+  // level.
   Status KeepOff(const ProfileWall &wall, double &nextTop, TraceList &passes);
-  // Places behind open curves, which end no passes, where these take what the curve's own profile leaves.
+  // Appends places behind open curves at which the passes take what the curve's own profile leaves. Open curves end no
+  // passes.
   void AppendTakenBehindLines(const ProfileWall &wall, const TraceList &passes, std::vector<Vec3> &taken) const;
   // Whether a taller part is in the way of a lead or a connection.
   bool Block(const ProfileWall &wall, const Trace &way);

@@ -9,8 +9,10 @@
 
 using PassTest = std::function<bool(const Trace &pass)>;
 
-// `lists` has a pass beside the curve in each list, closed or open. A closed one goes round just what is in its way. In
-// rooms that this closes all round it keeps its pieces, where the level above was cut, too. An open one keeps farther
-// away all along. Without a way round it stays, to be cut (PartInTheWay::KeepPassesOff).
+// Leads the passes beside a curve round what the part has in their way. Each of the `lists` has one pass.
+// - A closed pass goes round just what is in its way. In rooms that the part closes all round it keeps its pieces, if
+//   the level above was cut there, too.
+// - An open pass keeps farther away from the curve all along.
+// - A pass for which there is no way round stays as it is. PartInTheWay::KeepPassesOff cuts it later.
 Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, const PassTest &isCutAbove,
                         PlanarRun &run, List<TraceListHolder> &lists);

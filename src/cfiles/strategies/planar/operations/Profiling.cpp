@@ -176,8 +176,8 @@ class Profiler {
     return Status::Ok;
   }
 
-  // Of a curve that was cut just now. On its last level the tool is widest, and most stands beside it. What an
-  // allowance keeps it from, a later pass takes.
+  // Whether the tool doesn't fit between the curve that was cut last and another part. Only the last level tells: there
+  // the tool is widest, and most stands beside it. The stock that is left doesn't count, for a later pass takes it.
   bool IsTooNearToAnother(const Trace &curve, const ZLevels &levels) const {
     const auto isCut = [](const ZLevel &level) { return path25_HasPasses(level.nest); };
     if (!trace_IsClosedXY(curve) || std::ranges::none_of(levels, isCut)) return false;
@@ -399,7 +399,8 @@ class Profiler {
   std::optional<double> shallowestEnd;  // the least depth of the profiles that end above their last level
 };
 
-// None for a cut that ends there, as along the walls of a floor, or a hair below.
+// The height at which a curve was drawn. None if the part tells the depth, or if the cut ends at the curve or a hair
+// below, as along the walls of a floor.
 std::optional<double> DrawnAboveCut(const Trace &curve, const PlanarRun &run) {
   const MopCutParams &cut = run.cut;
   const double drawn = run.DrawnAt(curve);
@@ -457,7 +458,7 @@ Status TurnToUsualSides(LineProjector &probe, PlanarRun &run) {
   return Status::Ok;
 }
 
-// So that the side to cut is on their left.
+// Turns the curves so that the side to cut is on their left.
 Status TurnCurves(LineProjector *probe, PlanarRun &run) {
   if (!run.cut.sideFromModel) {
     TraceProfile_OrientBySide(run.cut.cutSide, run.curves);

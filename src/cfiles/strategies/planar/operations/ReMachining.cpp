@@ -47,7 +47,8 @@ Status CutRestOfAreas(const PatternValues &values, OffsetMode before, PlanarRun 
     QX_TRY(TraceUncut_RestRegionsByTool(level, run.job.tool, before, *reference, walls.tree, rest));
     return before == OffsetMode::Face ? others.KeepOff(walls, level.tolerance, rest) : Status::Ok;
   };
-  // By itself a pocket in an island would be taken for a face, and the tool would go over its wall.
+  // After facing, a pocket in an island stays with that island: by itself it would be taken for a face, and the tool
+  // would go over its wall.
   const bool isPocket = before == OffsetMode::Pocket;
   return CutRest(values, findRest, isPocket ? nullptr : &others, {.splitNested = isPocket}, run);
 }

@@ -12,7 +12,8 @@
 
 namespace {
 
-// Of the region as a whole: a wall's own offset would run through an island that stands near it.
+// Makes the loops at a distance from the walls. The region is offset as a whole, for a wall's own offset would run
+// through an island that stands near it.
 Status LoopsAt(double distance, double tolerance, const AreaWalls &walls, double levelZ, PlanarRun &run,
                TraceList &loops) {
   if (appsup_CheckAbort()) return Status::Aborted;

@@ -5,7 +5,8 @@
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/levels/AreaLevels.h"
 
-// A distance, or a percentage of the tool's flat end. BadStepover.
+// Works out the step-over of the finishing passes, which is a distance or a percentage of the tool's flat end.
+// BadStepover.
 Status path25_ComputeFinishStepover(const MopCutParams &cut, const MillToolRecord &tool, double &stepover);
 
 struct WallFinish {
@@ -13,14 +14,16 @@ struct WallFinish {
   SidePasses passes;
 };
 
-// From the values of the roughing. BadStepover.
+// Plans the finishing passes from the values of the roughing. BadStepover.
 Status path25_PlanWallFinish(const PatternValues &roughing, const PlanarRun &run, WallFinish &finish);
 
 // Fills the level's finishing nest: a node for each loop of the last pass.
 Status path25_MakeWallFinish(const WallFinish &finish, PlanarRun &run, const AreaWalls &walls, ZLevel &level);
 
-// For a level whose walls are finished from a lower one. Only the loops stay that somewhere run where nothing was
-// roughed, as in a slot that is wider than the tool by less than the stock on both sides: the lower level alone would
-// cut through solid metal there. Into a corner all loops go a little beyond the roughed ground: that counts only from
-// the stock and half the tool's radius on, as where it is very sharp.
+// Removes needless finishing loops from a level whose walls are finished from a lower one. A loop stays if it runs
+// somewhere where nothing was roughed, as in a slot that is wider than the tool by less than the stock on both sides:
+// the lower level alone would cut through solid metal there.
+//
+// In corners all loops go a little beyond the roughed ground. That counts only from the stock and half the tool's
+// radius on, as in a very sharp corner.
 Status path25_DropRoughedLoops(const PlanarRun &run, const AreaWalls &walls, ZLevel &level);

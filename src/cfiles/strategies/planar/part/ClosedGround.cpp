@@ -19,7 +19,7 @@ constexpr double kSpared = 0.2;  // of the tolerance: by so much the tool may en
 // What the triangles of a round wall may stray from it.
 double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
 
-// By so much a wall that the tool only follows may be nearer.
+// How much nearer a wall may be that the tool only follows.
 double FollowingSlack() { return 0.8 * FacetTolerance(); }
 
 // Above the tip.
@@ -110,7 +110,7 @@ bool ClosedGround::AppendContour(const ToolPlace &place, std::vector<GroundBorde
   // What is lower than the tip is in no one's way, so one map serves all levels.
   const double from = JustAbove(place.partFrom);
   const double allowance = AllowanceAt(place), margin = std::max(allowance, 0.0);
-  // As with slices, some distance must be left to keep.
+  // The contour is drawn in, so that some distance is left to keep from it, as from a slice.
   const double inset = std::max(2 * FollowingSlack() - allowance, 0.0);
   const auto [found, isNew] = contours.try_emplace({from, place.levelZ, allowance});
   Contour &contour = found->second;

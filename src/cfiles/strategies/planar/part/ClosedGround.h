@@ -1,12 +1,14 @@
-// The ground that some of the part closes to the tool at a level.
+// The ground at a level on which the tool can't stand, because some of the part is in its way.
 //
 //   ClosedGround ground(run);
 //   for (const Triangle &corners : ...) ground.Add(corners);
 //   ground.AppendBorders({.levelZ = -5, .partFrom = -2, .allowance = 0.1}, borders);
 //
-// Where the tool widens upwards one contour of its tips tells it (TipContours.h). Slices do where one is enough, as for
-// an end mill; for tools with an outline of their own, which are dropped as cylinders; and in holes, where what stands
-// within the circle is cut away.
+// The ground is found in one of two ways:
+// - Contours: if the tool widens upwards, one contour of its tips bounds the ground (TipContours.h).
+// - Slices: what the part covers above a height, grown by the tool's radius there. They are used if one slice is
+//   enough, as for an end mill; for tools with an outline of their own, which are dropped as cylinders; and in holes,
+//   where what stands within the circle is cut away.
 #pragma once
 
 #include "cfiles/strategies/planar/part/CoveredArea.h"
@@ -28,13 +30,13 @@ struct ToolPlace {
 struct GroundBorder {
   const CoveredArea *area = nullptr;
   double distance = 0;
-  // All of that ground is this region, grown by the margin.
+  // The ground that is closed to the axis: this region, grown by the margin.
   const TraceList *core = nullptr;
   double margin = 0;
   bool byShank = false;  // the flutes alone would need less
 
   bool IsOnWay(const TraceList &traces) const;
-  // Closed traces are a region here.
+  // The same as IsOnWay, but closed traces count as a region, which may also have the area inside it.
   bool IsNear(const TraceList &traces) const;
 };
 
@@ -47,9 +49,10 @@ class ClosedGround {
   bool IsEmpty() const { return triangles.empty(); }
   const BoundingBox &Box() const { return box; }
 
-  // Whether it may close more to the tool on a lower level.
+  // Whether more ground may be closed to the tool on a lower level.
   bool MayGrow(const ToolPlace &place) const;
-  // Their areas last as long as the ground. A place `inHole` counts what stands within the circle, too.
+  // Appends the borders of the ground for a tool at a place. Their areas last as long as this object. In a hole they
+  // also bound what stands within its circle, though that is cut away.
   void AppendBorders(const ToolPlace &place, std::vector<GroundBorder> &borders);
 
  private:
@@ -59,11 +62,11 @@ class ClosedGround {
     bool byShank = false, isKnown = false;
   };
 
-  // Of the part over a curve.
+  // The height from which the part over a curve counts.
   double JustAbove(double curveTop) const { return curveTop + tolerance; }
   double AllowanceAt(const ToolPlace &place) const;
   TipContours &ContoursAbove(double height);
-  // False where that can't be told.
+  // Appends the contour of the tool's tips. False if it can't be found.
   bool AppendContour(const ToolPlace &place, std::vector<GroundBorder> &borders);
   std::vector<double> HeightsOfChange(double from, double to, double levelZ) const;
   const CoveredArea &AreaAbove(double height);

@@ -10,7 +10,7 @@ struct CoveredArea {
   double size = 0;
 };
 
-// Of what they have above a height. Cracks between them are left out.
+// The area that triangles cover above a height. Cracks between them don't count as holes.
 CoveredArea path25_AreaAbove(double height, const std::vector<Triangle> &triangles, double tolerance);
 
 bool path25_IsInRegion(const Vec3 &point, const TraceList &region);

@@ -11,18 +11,18 @@
 
 // `tolerance` is the operation's and `radius` the tool's largest.
 
-// Around the pockets and on their islands, at the top of the curves.
+// A floor around the pockets and on their islands, at the top of the curves.
 Owned<Geom> path25_MakePocketLinkFloor(double tolerance, double radius, const TraceList &curves);
-// A rim around each face and its extension (all of it, without one), and the islands.
+// A rim around each face and its extension, and the islands. Without an extension, the face itself is floor, too.
 Owned<Geom> path25_MakeFacingLinkFloor(double tolerance, double radius, double extension, const TraceList &curves);
-// A band on the right of each curve, at its top: as wide as the radius behind an open one, a hair inside a closed one,
-// which no link can enter without crossing it.
+// A band on the right of each curve, at its top. Along an open curve it is as wide as the radius. Inside a closed curve
+// a hair is enough, for no link can get in without crossing it.
 Owned<Geom> path25_MakeProfileLinkFloor(double tolerance, double radius, const TraceList &curves);
 
-// For carving, at the top: the insides of the curves or, with a frame, what lies around them up to so far from their
-// box.
+// A floor for carving, at the top: the insides of the curves or, with a frame, what lies around them, up to that
+// distance from their box.
 Owned<Geom> path25_MakeCarvingLinkFloor(double tolerance, std::optional<double> frame, double top,
                                         const TraceList &curves);
 
-// Null adds nothing.
+// Moves the meshes of a part into the floor. A part that is null adds nothing.
 void path25_AddToFloor(Owned<Geom> part, Geom &floor);

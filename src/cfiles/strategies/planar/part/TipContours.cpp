@@ -8,7 +8,7 @@
 
 namespace {
 
-// By a hair: the border's corners move, and nothing else is looked at.
+// Draws a border in by a hair: its corners move, and nothing else is looked at.
 Owned<Trace> DrawnIn(const Trace &border, double inset) {
   constexpr double kLeastCosine = 0.5;
   Owned<Trace> drawn = trace_Copy(border);

@@ -13,8 +13,8 @@ class TipContours {
   // Borrows the run. Seen from above, nothing outside the area is looked at.
   TipContours(const BoundingBox &lookedAt, const std::vector<Triangle> &part, const PlanarRun &planarRun);
 
-  // Appends it as a region, drawn in by the inset, a hair, and tells whether the flutes alone would be free on some of
-  // it. Fails as a projection does; Aborted.
+  // Appends the ground at a level as a region, which is drawn in by the inset, a hair. `byShank` tells whether the
+  // flutes alone would be free on some of it. Fails as a projection does; Aborted.
   Status At(double levelZ, double inset, TraceList &outlines, bool &byShank);
 
  private:

@@ -14,11 +14,11 @@ struct HeldOff {
 
 class ToolOnPart {
  public:
-  // Only what the part has above the height counts, and no tip goes lower than the lowest. The tool is grown by the
-  // allowance. Fails as a projection does.
+  // Makes the tool ready to be dropped onto what the part has above `height`. No tip goes lower than `lowestTip`. The
+  // tool is grown by the allowance. Fails as a projection does.
   Status Prepare(double height, double lowestTip, double allowance, const PlanarRun &run);
 
-  // Whether it goes deeper into the part on a lead than where that leaves its pass.
+  // Whether the tool goes deeper into the part on a lead than at the point where the lead leaves its pass.
   bool EntersMoreOnLead(const Trace &lead, const Vec3 &onPass) const;
   // Whether a move, up or down, takes the tool from above the part into it.
   bool GoesThrough(const Vec3 &from, const Vec3 &to) const;
@@ -26,10 +26,11 @@ class ToolOnPart {
   Status KeepLinesOff(TraceList &lines, HeldOff &heldOff) const;
 
  private:
-  // Where it comes to rest.
+  // Where the tool comes to rest when it comes down at a place.
   ToolPosition RestAt(const Vec3 &place) const;
   Status AppendFree(const Trace &line, TraceList &kept, HeldOff &heldOff) const;
-  // To the open line, if there is one.
+  // Appends a piece that touches nothing to the `open` line, or begins a new one. A piece that touches the part ends
+  // the line.
   Status AppendPiece(const std::array<Vec3, 2> &way, Trace *&open, TraceList &kept, HeldOff &heldOff) const;
 
   double tolerance = 0, longestPiece = 0;
