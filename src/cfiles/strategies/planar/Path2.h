@@ -44,7 +44,7 @@ struct PlanarJob {
   // The same for all of the stock or a window of it, with the true height at each point of the map. May be empty.
   std::function<Status(const StandingWindow &window, StandingStock &points)> findStandingPoints = {};
   HoleDepthJudge judgeDepths = {};
-  // Call it when the toolpath is complete: it asks if the tool goes far below the stock. May be empty.
+  // Asks when the tool goes far below the stock. Call it once the toolpath is complete. May be empty.
   std::function<void()> doubtBelowStock = {};
 };
 

@@ -90,8 +90,7 @@ struct PlanarRun {
   std::vector<Vec3> takenBehindLines;         // by a wide profile that comes through other selected lines
   bool leavesGaps = false;                    // beside a contour, where the tool does not fit
 
-  // The height at which the levels below a curve begin: "Top (T)", if it is in use, or the curve. It doesn't tell how
-  // high the wall stands: the curve's own height does.
+  // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
 
   CurveFacts FactsOf(const Trace &curve) const;
@@ -144,5 +143,5 @@ inline double path25_LargestOffset(const PlanarRun &run) { return run.cut.compen
 // in skim mode, close passes are joined directly where the floor lets the tool through, and other links skim over the
 // stock. NoToolpath when no move was written.
 Status path25_LinkRun(Projection *floor, PlanarRun &run);
-// The same with a floor that is made only if it is needed. If there is none, the tool crosses at the transfer height.
+// The same with a floor that is made only if it is needed. If that fails, the tool crosses at the transfer height.
 Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, PlanarRun &run);

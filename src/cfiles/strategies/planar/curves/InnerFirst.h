@@ -1,6 +1,6 @@
 // The order in which curves are cut: what lies in a closed curve comes before it. Otherwise the piece would come loose
-// before its windows are milled. A curve that only touches the other one from inside also lies in it, and so does one
-// that is mostly inside, like a notch in an outline.
+// before its windows are milled. A curve also lies in another one if it touches that from inside, or is mostly inside,
+// like a notch in an outline.
 //
 //   const InnerFirst innerFirst(curves, false);
 //   for (const int i : innerFirst.Order({0, 1, 2})) ...
@@ -22,9 +22,11 @@ class InnerFirst {
   std::vector<int> Order(const std::vector<int> &numbers) const;
   std::vector<int> Order() const;  // of all
 
-  // Gives each curve the number of a group. The curves of a group are cut level by level, down to their end, before the
-  // next group begins. A curve is in a later group than the curves in it. But if it may cover such a curve, which is
-  // lower, its group is the same or an earlier one.
+  // Returns the number of a group for each curve. The curves of a group are cut together, level by level, before the
+  // next group begins.
+  // - A curve that lies in another one is in an earlier group than that.
+  // - If it is also lower, the material that the outer curve removes may still cover it. Then it is in the same group
+  //   as the outer curve, or in a later one.
   std::vector<int> Groups() const;
 
  private:

@@ -9,10 +9,10 @@ struct PlanarRun;
 // any other. Boundaries may touch, and the islands of a region may overlap.
 Status path25_CheckNesting(const NestTree &tree, double tolerance);
 
-// Whether two boundaries cross like that, and one of them also reaches out of the box, as a clamp reaches beyond the
-// block. This is for 3 axes, where islands may not overlap, either: the tool would go into the area that they share.
+// Whether a boundary that reaches out of the box, as that of a clamp reaches beyond the block, crosses any other in
+// this way. Islands that overlap count here, too, for on 3 axes the tool would go into the area that they share.
 bool path_StraysBeyond(const BoundingBox &box, const NestTree &tree, double tolerance);
 
-// Asks if closed curves that are profiled cross or touch, were drawn at one height, and are both cut round their
-// outside: then the tool cuts into one part on its way round the other. The curves must have the tool on their left.
+// Asks when two profiled curves cross or touch that are closed, were drawn at one height, and are both cut round their
+// outside: on its way round one part the tool then cuts into the other. The curves must have the tool on their left.
 void path25_DoubtCrossings(const PlanarRun &run);

@@ -14,7 +14,7 @@ void path25_KeepHighest(double tolerance, TraceList &curves);
 // end, where the wall keeps the tool off, and is as high as the upper end.
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves);
 
-// Asks the part what it has at the closed curves that bound areas:
+// Asks the part about the closed curves that bound areas, if they lie at other heights than the curves around them:
 // - Islands: if the part stands higher inside a curve than around it, the curve is raised to the part's top there.
 // - Edges: if a curve is only the edge of something lower, or of a step on the way up a boss, it is removed.
 Status path25_SettleIslands(PlanarRun &run, TraceList &curves);

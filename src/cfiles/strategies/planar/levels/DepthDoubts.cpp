@@ -55,7 +55,7 @@ struct Step {
   double depth = 0;  // 0 where none was typed
 };
 
-// The step of the depth that is cut first. A facing that only finishes may take either step.
+// The step of the depth that is cut first. A facing that only finishes may take either step, so the larger one counts.
 Step StepOf(bool isFacing, const MopCutParams &cut) {
   const Step rough{"Rough Depth/Cut", cut.roughStepdown}, finish{"Finish Depth/Cut", cut.finishStepdown};
   const bool onlyFinishes = cut.roughDepth <= 0 && cut.finishDepth > 0 && !cut.useModelDepth();
@@ -128,14 +128,15 @@ double HeightInBlock(const PlanarRun &run) {
   return (run.top - block.min.z) / (block.max.z - block.min.z);
 }
 
-// Whether the curves lie under metal that was to become the part, as a drawing does once its plate is turned over.
+// Whether the curves lie low in the block, under metal that was to become the part, as a drawing does once its plate is
+// turned over.
 //
-// Turned over: if they are low in the block, the lowest curves of the drawing do. Higher ones may be copies for that
-// side, or lie round a boss of the first side, so the metal must also stand above them.
+// Plate turned over: the lowest curves of the drawing count in any case. Higher ones may also be copies for this side,
+// or lie round a boss of the first side. They count only if metal still stands far above them.
 //
-// On the first side: the block may have been put too high, so the metal must stand above the curves here, too. If the
-// drawing reaches up into that metal, low curves outline floors. Then only a facing that goes on below them counts, for
-// nobody faces below a floor.
+// First side: the block may have been put too high. Here, too, metal must still stand far above the curves. If the
+// drawing reaches up into that metal, low curves are the outlines of floors, and don't count. But a facing that goes
+// below its curve counts even then: nobody faces below a floor, so the curve isn't the outline of one.
 Status LieUnderMetal(bool isFacing, const PlanarRun &run, bool &isUnder) {
   const bool isTurnedOver = bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance);
   const BoundingBox &drawing = run.job.boxes.curves;

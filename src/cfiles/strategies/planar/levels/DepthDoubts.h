@@ -29,11 +29,11 @@ void path25_NoteWall(CutWall wall, double partFrom, const ZLevels &levels, Plana
 // in steps of roughing.
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
 
-// Asks if a drawing lies at the bottom of its block, as it does once the block is turned over: then the cut goes
+// Asks when a drawing lies at the bottom of its block, as it does once the block is turned over, and the cut goes
 // through what was to become the part. Fails as the search for the standing stock does.
 Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isAsked);
 
-// Asks if the tool goes far below the stock, but not if a curve lies at the part's bottom: that has a question of its
+// Asks when the tool goes far below the stock, but not if a curve lies at the part's bottom: that has a question of its
 // own.
 void path25_DoubtBelowStock(const PlanarRun &run);
 

@@ -5,7 +5,7 @@
 
 #include "cfiles/strategies/planar/PlanarRun.h"
 
-// Asks if a facing without "Top (T)" has a depth, but not if
+// Asks when a facing without "Top (T)" has a depth, but not if
 // - one of its curves holds others, as the outline of a floor round bosses or clamps does;
 // - it doesn't go into the part, as from a curve on the raw top; or
 // - there is no part, the block lies within the face, widened by the mill's radius, and isn't higher than the face, and

@@ -6,8 +6,8 @@
 //   if (!above.Holds(lead, tolerance)) ...  // on that lead it meets stock that no level has taken off
 //
 // Ramps and leads need different answers. A ramp begins where the tip stops: TipAt sets the tool's foot on the ground,
-// which finds the slivers that passes have missed. A lead may leave the ground by a hair: Holds measures the distances
-// from all that the tool went along. Either looks only at what was cut near the place.
+// which finds the slivers that passes have missed. A lead may leave the ground by a hair, so Holds measures distances
+// from all that the tool went along. Both look only at what was cut near the place.
 #pragma once
 
 #include <array>

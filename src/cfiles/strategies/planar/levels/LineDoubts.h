@@ -1,6 +1,6 @@
-// Questions about lines on which the tool runs, in place of beside them: if the first cut goes through too much metal
-// that still stands over the line, and if there are several levels under a lip, of which the upper ones would mill the
-// lip off.
+// Questions about lines on which the tool runs, in place of beside them:
+// - The first cut goes through too much metal that still stands over the line.
+// - There are several levels under a lip, and the upper ones would mill the lip off.
 //
 //   path25_NoteLips(top, levels, run);  // for each line
 //   path25_NoteFirstCuts(passes, lowest, run);

@@ -163,8 +163,8 @@ double TopOver(const Vec3 &centre, double radius, const PlanarRun &run) {
   return std::max(centre.z, standing_LowestTip(*run.standing, disc, centre, centre));
 }
 
-// The top of what is left within the hole's width. The edge is left out, for the edge of an earlier hole as wide is
-// blurred.
+// The top of what is left within the hole's width. The rim is left out, for an earlier hole of the same width is
+// blurred there.
 double TopWithin(const Vec3 &centre, const PlanarRun &run) {
   constexpr double kBlurredCells = 3;
   const double blurred = run.standing ? kBlurredCells * run.standing->map.cellSize : 0;
@@ -362,7 +362,7 @@ Status WriteThread(const ThreadSite &site, const std::vector<double> &radii, int
   return Status::Ok;
 }
 
-// Finds what of the part stands beside the bosses, even if it is no higher than they are, as the rim of a recess is.
+// Finds what the part has beside the bosses, even if it is no higher than they are, as the rim of a recess round them.
 Status FindPartBesideBosses(PlanarRun &run) {
   run.cutDepth = run.cut.threadLength();
   std::vector<Triangle> apart;

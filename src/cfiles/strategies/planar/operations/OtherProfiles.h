@@ -30,8 +30,8 @@ class OtherProfiles {
   // come back to it. `nextTop` rises to the top of the highest part below the passes: that may be in the way of a lower
   // level.
   Status KeepOff(const ProfileWall &wall, double &nextTop, TraceList &passes);
-  // Appends places behind open curves at which the passes take what the curve's own profile leaves. Open curves end no
-  // passes.
+  // Appends places behind other, open curves where the passes take what the profile of such a curve leaves: KeepOff
+  // doesn't end passes at open curves.
   void AppendTakenBehindLines(const ProfileWall &wall, const TraceList &passes, std::vector<Vec3> &taken) const;
   // Whether a taller part is in the way of a lead or a connection.
   bool Block(const ProfileWall &wall, const Trace &way);

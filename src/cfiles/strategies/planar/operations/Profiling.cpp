@@ -399,8 +399,8 @@ class Profiler {
   std::optional<double> shallowestEnd;  // the least depth of the profiles that end above their last level
 };
 
-// The height at which a curve was drawn. None if the part tells the depth, or if the cut ends at the curve or a hair
-// below, as along the walls of a floor.
+// The height at which a curve was drawn. None if the part tells the depth, or if the cut ends no more than a hair below
+// that height, as along the walls of a floor.
 std::optional<double> DrawnAboveCut(const Trace &curve, const PlanarRun &run) {
   const MopCutParams &cut = run.cut;
   const double drawn = run.DrawnAt(curve);

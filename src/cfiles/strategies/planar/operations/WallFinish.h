@@ -5,8 +5,8 @@
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/levels/AreaLevels.h"
 
-// Works out the step-over of the finishing passes, which is a distance or a percentage of the tool's flat end.
-// BadStepover.
+// Works out the step-over of the finishing passes (path_ComputeStepover). BadStepover, also if the block gives neither
+// a distance nor a percentage.
 Status path25_ComputeFinishStepover(const MopCutParams &cut, const MillToolRecord &tool, double &stepover);
 
 struct WallFinish {
@@ -24,6 +24,6 @@ Status path25_MakeWallFinish(const WallFinish &finish, PlanarRun &run, const Are
 // somewhere where nothing was roughed, as in a slot that is wider than the tool by less than the stock on both sides:
 // the lower level alone would cut through solid metal there.
 //
-// In corners all loops go a little beyond the roughed ground. That counts only from the stock and half the tool's
-// radius on, as in a very sharp corner.
+// In corners all loops go a little beyond the roughed ground. That counts only if it is more than the stock and half
+// the tool's radius, as in a very sharp corner.
 Status path25_DropRoughedLoops(const PlanarRun &run, const AreaWalls &walls, ZLevel &level);

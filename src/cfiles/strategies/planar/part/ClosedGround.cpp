@@ -19,7 +19,7 @@ constexpr double kSpared = 0.2;  // of the tolerance: by so much the tool may en
 // What the triangles of a round wall may stray from it.
 double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
 
-// How much nearer a wall may be that the tool only follows.
+// How much nearer a wall may be if the tool only follows it.
 double FollowingSlack() { return 0.8 * FacetTolerance(); }
 
 // Above the tip.

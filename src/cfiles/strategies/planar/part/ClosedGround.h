@@ -1,4 +1,4 @@
-// The ground at a level on which the tool can't stand, because some of the part is in its way.
+// The ground that is closed to the tool at a level, because some of the part is in its way there.
 //
 //   ClosedGround ground(run);
 //   for (const Triangle &corners : ...) ground.Add(corners);
@@ -30,13 +30,14 @@ struct ToolPlace {
 struct GroundBorder {
   const CoveredArea *area = nullptr;
   double distance = 0;
-  // The ground that is closed to the axis: this region, grown by the margin.
+  // All of the ground that is closed to the axis is this region, grown by the margin.
   const TraceList *core = nullptr;
   double margin = 0;
   bool byShank = false;  // the flutes alone would need less
 
+  // Whether the tool comes too near to the area on its way along the traces.
   bool IsOnWay(const TraceList &traces) const;
-  // The same as IsOnWay, but closed traces count as a region, which may also have the area inside it.
+  // The same, but closed traces count as a region: an area that lies inside them is near, too.
   bool IsNear(const TraceList &traces) const;
 };
 

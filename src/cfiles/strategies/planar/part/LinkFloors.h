@@ -15,8 +15,8 @@
 Owned<Geom> path25_MakePocketLinkFloor(double tolerance, double radius, const TraceList &curves);
 // A rim around each face and its extension, and the islands. Without an extension, the face itself is floor, too.
 Owned<Geom> path25_MakeFacingLinkFloor(double tolerance, double radius, double extension, const TraceList &curves);
-// A band on the right of each curve, at its top. Along an open curve it is as wide as the radius. Inside a closed curve
-// a hair is enough, for no link can get in without crossing it.
+// A band on the right of each curve, at its top. Along an open curve it is as wide as the radius. Along a closed curve
+// a hair is enough, for no link can get to the other side without crossing it.
 Owned<Geom> path25_MakeProfileLinkFloor(double tolerance, double radius, const TraceList &curves);
 
 // A floor for carving, at the top: the insides of the curves or, with a frame, what lies around them, up to that

@@ -1,5 +1,5 @@
-// What of the part stands apart from the curves of an operation, such as the rim of a pocket round the boss that is
-// profiled, or a boss in a pocket that no one has selected. It must not be cut, even where it is lower than the curves.
+// Material of the part that stands apart from the curves of an operation, such as the rim of a pocket round the boss
+// that is profiled, or an unselected boss in a pocket. It must not be cut, even where it is lower than the curves.
 //
 // The following doesn't stand apart, and may be cut:
 // - What hangs together with a curve: a drafted wall, a web that the tool has to cut through, and all of a pocket that
@@ -15,7 +15,7 @@
 #include "cfiles/strategies/planar/PlanarRun.h"
 
 // On which side of a curve an operation cuts, and whether the tool also runs out over the curve, as in facing. If it
-// does, what stands on the curve and behind it isn't taken for the curve's own wall, which may be cut.
+// doesn't, what stands on the curve or just behind it is the curve's own wall, and never stands apart.
 struct CutBeside {
   bool onLeft = true;
   bool goesOver = false;

@@ -51,8 +51,8 @@ class PartInTheWay {
   // Whether the tool runs into the part on a level lead that leaves its pass at the point `onPass`. If the pass is
   // meant to go into the part, the lead may go in as deep.
   bool IsEnteredBy(const Trace &lead, const Vec3 &onPass, const ToolPlace &place);
-  // Takes out of lines what would touch the part above `partFrom`, up to which the lines may go into it. On a lower
-  // level more may be in their way.
+  // Takes out of lines what would touch the part above `partFrom`. Below that they may go into the part, as carved
+  // lines do below the height at which they were drawn. On a lower level more may be in their way.
   Status KeepLinesOff(double partFrom, TraceList &lines, HeldOff &heldOff);
   // Finds what the wide head of a lollipop, dovetail or T-slot mill goes through on its way down or up: air, the part,
   // or what still stands of the block. If there is a part, only the block beside it counts. Call this last: it may

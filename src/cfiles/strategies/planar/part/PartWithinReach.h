@@ -15,13 +15,13 @@ BoundingBox path25_AreaInReach(const PlanarRun &run);
 double path25_LowestLevel(const PlanarRun &run);
 double path25_LowestLevelBelow(double curveHeight, const PlanarRun &run);
 
-// Visits what the part has above a height within that area.
+// Visits the triangles that the part has above a height within that area, cut off at the height.
 void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
                                  const std::function<void(const Triangle &)> &visit);
 std::vector<Triangle> path25_TrianglesAbove(double height, const PlanarRun &run);
 // The same, with what the tool may meet on its way in from beside the block.
 std::vector<Triangle> path25_TrianglesOnWaysAbove(double height, const PlanarRun &run);
-// Visits what of a triangle lies above a height, as triangles.
+// Visits the piece of a triangle above a height, as one or two triangles.
 template <class Visit>
 void path25_ForEachPieceAbove(double height, const Triangle &corners, Visit &&visit) {
   const std::vector<Vec3> above = tri_Above(height, corners);
