@@ -26,7 +26,7 @@ struct CLSStepper {
   int stepCount = 0;
   Status status = Status::Ok;  // why it has stopped early: an arc that could not be stroked
 
-  // The stepper's own.
+  // Only the stepper itself uses these.
   FeedClass feedClass = FeedClass::None;  // of the last marker
   bool underRapid = false;                // from a RAPID record to the next FEDRAT record or marker
   ElemArray<ToolPose> pending;            // the moves of the record at the cursor
@@ -39,10 +39,11 @@ CLSStepper CLSStepper_Create(const ClsToolpath &toolpath);
 // Whether there is a position to start at.
 bool CLSStepper_HasMoves(const ClsToolpath &toolpath);
 
-// False at the end. Arcs are followed within twice the general tolerance; the end of one is reached twice.
+// Makes the next move; false at the end. Arcs are followed within twice the general tolerance. The end of an arc is
+// reached twice, the second time by a move without length.
 bool CLSStepper_Step(CLSStepper &stepper);
-// The same as a source of points.
+// The same, but also gives the point at which the move ends.
 bool CLSStepper_NextPoint(CLSStepper &stepper, Vec3 &point);
 
-// Whether a Z level begins before the next move; it says so once.
+// Whether a Z level begins before the next move. True only once for each level, since the call goes past its marker.
 bool CLSStepper_PassZLevel(CLSStepper &stepper);

@@ -15,12 +15,12 @@
 
 namespace {
 
-// By so much half the chord may exceed R: a half circle whose numbers were rounded.
+// Half the chord may exceed R by this much: a half circle whose numbers were rounded.
 constexpr double kRadiusSlack = 0.002;
-// By so much an arc's end may miss its circle.
+// The end of an arc may miss its circle by this much.
 constexpr double kMissInMillimetres = 0.1, kMissInInches = 0.004;
 
-// By their G and M numbers.
+// The values are the G and M numbers.
 enum class Motion { None = -1, Rapid = 0, Linear = 1, Clockwise = 2, CounterClockwise = 3 };
 enum class Spindle { Clockwise = 3, CounterClockwise = 4, Off = 5 };
 
@@ -75,7 +75,7 @@ struct Triple {
   }
 };
 
-// Of the shorter arc from start to end, or of the longer for a radius below 0.
+// Finds the circle of the shorter arc from start to end, or of the longer one for a radius below 0.
 Status CircleByRadius(const Vec3 &start, const Vec3 &end, double radius, ClsCircle &circle) {
   const double halfChord = Distance(start, end) / 2;
   if (halfChord <= kZeroTolerance || halfChord > std::abs(radius) + kRadiusSlack) return Status::Degenerate;

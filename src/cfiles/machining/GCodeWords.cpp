@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of a word with several letters.
+// What a word of several letters means.
 enum class Meaning {
   Unknown,
   Harmless,      // it changes neither the places beside it nor the way there, and as a call it cuts nothing
@@ -77,7 +77,7 @@ bool StartsWithRuns(std::string_view text) {
   return text.size() > 1 && MStr_Upper(text[0]) == 'P' && (IsDigit(text[1]) || text[1] == '=');
 }
 
-// As ZR1 does: Z by a variable, where a control asks for no "=".
+// Whether a name sets an axis by a variable, as ZR1 sets Z on a control that asks for no "=".
 bool NamesVariable(std::string_view name) {
   constexpr std::string_view kAxes = "XYZ", kVariables = "LPQRV";
   return name.size() > 2 && kAxes.find(MStr_Upper(name[0])) != kAxes.npos &&
@@ -106,7 +106,8 @@ bool GCodeWords::SkipBlanks() {
   return !TakeWhile([](char c) { return c == ' ' || c == '\t'; }, rest).empty();
 }
 
-// One that doesn't end is none, and then the line is not searched for the next one's end.
+// Skips a name up to its `end`. If there is no end, it isn't a name: only its first character is skipped, and the rest
+// of the line is not searched again.
 void GCodeWords::SkipName(char end) {
   const std::size_t length = namesEnd ? rest.find(end, 1) : rest.npos;
   namesEnd = length != rest.npos;
@@ -199,7 +200,8 @@ void GCodeWords::SkipTitle() {
   rest = {};
 }
 
-// None for letters without a number, and for words that don't count here. An L at the start calls a subprogram.
+// Takes a word from the front. The result is none for letters without a number, and for words that don't count here. An
+// L at the start of the line calls a subprogram.
 std::optional<GCodeWord> GCodeWords::TakeWord(bool afterComma) {
   const bool isLong = !IsLetter(rest.front()) || (rest.size() > 1 && BelongsToName(rest[1]));
   const char letter = MStr_Upper(rest.front());

@@ -18,11 +18,11 @@ class GCodeWords {
  public:
   GCodeWords(std::string_view line, char comment) : rest(line), commentCharacter(comment) {}
 
-  // None at the end of the line.
+  // The next word; none at the end of the line.
   std::optional<GCodeWord> Next();
 
-  // Whether a variable, an expression, a jump, a loop or a call was met, or what shapes the path without naming a place
-  // (RNDM=5, ",R5", RP=30): then the words are not what the machine does.
+  // Whether the line, as far as it was read, has a variable, an expression, a jump, a loop or a call, or shapes the
+  // path without naming a place (RNDM=5, ",R5", RP=30). If so, the machine does something else than the words say.
   bool NeedsEvaluation() const { return needsEvaluation; }
   // Whether a word of several letters was met that may change what the numbers beside it mean.
   bool HasUnknownWord() const { return hasUnknownWord; }

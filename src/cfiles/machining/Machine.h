@@ -31,7 +31,7 @@ struct MachineRecord {
   RotaryAngles current;                 // where the axes stand while a program is written; not stored
 };
 
-// Into another unit.
+// Converts the machine's lengths to another unit.
 void machine_Scale(double factor, MachineRecord &machine);
 
 // The machine in a part file. A kind that is unknown reads as ThreeAxis.
@@ -54,9 +54,9 @@ struct RotarySolution {
   std::array<RotaryAngles, 2> candidates;
 };
 
-// For a tool along the Z axis of `frame`. The angles are 0 for an upright tool and for a machine that can't tilt it:
-// only one whose primary axis is +Z can. A tilt about +Y counts by the right-hand rule, one about +X against it.
-// BadArgument when both axes of a 5-axis machine point the same way.
+// Finds the angles that bring the tool along the Z axis of `frame`. They are 0 for an upright tool, and for a machine
+// that can't tilt it: only a machine whose primary axis is +Z can. A tilt about +Y is counted by the right-hand rule, a
+// tilt about +X against it. BadArgument when both axes of a 5-axis machine point the same way.
 Status machine_SolveRotaryAngles(const Matrix3 &frame, const MachineRecord &machine, RotarySolution &solution);
 
 // The candidate that is the shorter way from `current`; the first when they are as good as equal.

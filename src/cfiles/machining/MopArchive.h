@@ -18,18 +18,19 @@ struct MopReferences {
   std::vector<std::int32_t> regionIds;  // of the curves in the geometry database
 };
 
-// Version 5. The operation that is read has no tool and no regions yet.
+// Version 5. An operation that is read has no tool and no regions yet: look them up by `references`.
 Status mop_WriteOp(OutputFile &file, Toolpaths toolpaths, const MopRecord &op, const MopReferences &references);
 Status mop_ReadOp(InputFile &file, Toolpaths toolpaths, MopReferences &references, Owned<MopRecord> &op);
 
 // With a filter, only operations of these types are kept.
 using MopFilter = std::optional<std::span<const MopType>>;
 
-// Versions 1 to 4 (else UnknownArchiveVersion): a count and that many operations. `metric` chooses the defaults of what
-// they did not store. A reference that matches nothing is dropped. Where one can't be read, the ring gets those before
-// it. Each operation then needs mop_UpgradeParams.
+// Reads a count and that many operations of versions 1 to 4; UnknownArchiveVersion for any other. `metric` chooses the
+// defaults for values that these versions did not store. References that match nothing are dropped. If an operation
+// can't be read, the ring gets the ones before it. Call mop_UpgradeParams for each operation afterwards.
 Status mop_ReadOpList(double version, bool metric, InputFile &file, Toolpaths toolpaths, const ToolList &tools,
                       const TraceList &regions, OperationRing &ring, MopFilter filter = {});
 
-// Turns the parameters of a milling operation of versions 1 to 4 into what they mean today. Only once.
+// Converts the parameters of a milling operation of versions 1 to 4 to what they mean today. Call it only once for each
+// operation: a second call would convert them again.
 void mop_UpgradeParams(bool metric, MopRecord &op);

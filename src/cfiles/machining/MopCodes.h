@@ -1,7 +1,7 @@
 // The codes of the parameter blocks (MopParams.h), by name: the one set that strategies, sheets and pictures share.
 //
-// The numbers are stored in part files, which may hold others. Where strategies read one number in different ways, it
-// has a name for each.
+// The numbers are stored in part files, and a file may hold numbers without a name here. Where strategies read one
+// number in different ways, it has a name for each.
 #pragma once
 
 #include <cstdint>
@@ -66,7 +66,7 @@ enum class CutPattern : std::int32_t {
   Offset3D = 3,    // 3-axis pocketing: measured along the surface
 };
 
-// What the operations without an area keep in place of a pattern.
+// Operations that fill no area store one of these codes in MopCutParams::pattern.
 enum class CurveCut : std::int32_t { On = 0, Along = 1, Across = 2 };
 enum class RotaryCut : std::int32_t { AlongAxis = 0, AcrossAxis = 1 };
 enum class ReferenceKind : std::int32_t { PartOffset = 0, StockOffset = 1, Profiling = 2 };  // what went before
@@ -120,9 +120,9 @@ enum class LinkMode : std::int32_t { ClearancePlane = 0, Skim = 1 };
 
 enum class ClearanceMode : std::int32_t { Automatic = 0, AbovePart = 1, AboveStock = 2, Absolute = 3 };
 
-// Whether the toolpath, or a question about it, took into account what others had cut before. It isn't stored.
+// Whether the toolpath, or a question about it, took into account what earlier operations had cut. Not stored.
 enum class CutsBefore { Unknown, Counted, Ignored };
 
-// The cycles of holes have the names of their CL records: ClsCycleSubType and ClsTapVariant.
+// Hole cycles have no codes here: they use those of their CL records, ClsCycleSubType and ClsTapVariant.
 enum class DwellMode : std::int32_t { Off = 0, Time = 2, Revolutions = 3 };  // any other number: off
 enum class HoleRetract : std::int32_t { ClearancePlane = 0, Skim = 1 };

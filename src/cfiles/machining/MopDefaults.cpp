@@ -28,7 +28,7 @@ MopCutParams CommonCut(Unit unit) {
   return cut;
 }
 
-// Of the usual tool's diameter.
+// Sets a step-down in percent of the usual tool's diameter.
 MopCutParams WithStepdown(MopCutParams cut, double percent, Unit unit) {
   cut.stepdownMode = StepdownMode::Percent;
   cut.roughStepdown = percent / 50 * unit.r;
@@ -119,7 +119,8 @@ MopCutParams EngravingCut(Unit unit) {
   return cut;
 }
 
-// Of the operations that share a depth between roughing and finishing, for which the other percentage is a length.
+// For operations that share a depth between roughing and finishing: their `finishStepdown` is a length, not a
+// percentage.
 MopCutParams WithFinishDepth(MopCutParams cut, Unit unit) {
   cut.finishStepdown = 0.25 * unit.r;
   return cut;
@@ -135,7 +136,7 @@ MopCutParams AreaCut(Unit unit, CutPattern pattern) {
   return cut;
 }
 
-// It fills an area as a roughing does, and leaves nothing on it.
+// Pocket finishing fills an area as roughing does, but leaves nothing on it.
 MopCutParams PocketFinishingCut(Unit unit) {
   MopCutParams cut = RoughingCut(unit);
   cut.intol = cut.outtol = cut.arcFitTolerance = FineTolerances(unit).intol;
@@ -227,7 +228,7 @@ MopEntryExitParams LevelLeads(Unit unit) {
   return leads;
 }
 
-// Its ramps begin just above what is standing.
+// The ramps of roughing begin just above the material that is still standing.
 MopEntryExitParams RoughingLeads(Unit unit) {
   MopEntryExitParams leads = LevelLeads(unit);
   leads.rampHeight = 0;

@@ -10,13 +10,13 @@
 // The machine's own tapping cycle, as MopHoleParams::tapOption has it.
 inline constexpr ClsTapVariant kStandardTap{13};
 
-// How wide the tool is that they suit.
+// The diameter of the tool for which the defaults are made.
 inline double mop_UsualWidth(bool metric) { return metric ? 12 : 0.5; }
 
 MopCutParams mop_CutDefaults(MopType type, bool metric);
 MopEntryExitParams mop_EntryExitDefaults(MopType type, bool metric);
 MopHoleParams mop_HoleDefaults(MopType type, bool metric);
-// One for all four ways of making holes.
+// All four ways of making holes share these defaults.
 MopHoleAuxParams mop_HoleAuxDefaults(bool metric);
 
 // Related operations share a block, so that each starts from the values last used in any of them. These give the type

@@ -1,5 +1,5 @@
-// Every field of the parameter blocks by the name that its sheet gives it: for whoever writes values as text, as the
-// tests, the examples and `lab mill` do. The places are those of the part file, which the compiler checks here.
+// The fields of the parameter blocks, by the names that their sheets give them. The tests, the examples and `lab mill`
+// write values by these names. The fields' places are those of the part file, which the compiler checks here.
 //
 //   cut roughDepth 12.5      its place in the block is 744, and it is a length
 #pragma once
@@ -29,9 +29,9 @@ struct MopBlockFields {
   std::span<const MopField> fields;
 };
 
-// cut, entry, clearance, feeds, hole, holeaux and rotate.
+// The blocks `cut`, `entry`, `clearance`, `feeds`, `hole`, `holeaux` and `rotate`.
 std::span<const MopBlockFields> mop_FieldTable();
 
-// Null when there is none.
+// Null when there is no such field.
 const MopField *mop_FieldNamed(std::span<const MopField> fields, std::string_view name);
 const MopField *mop_FieldAt(std::span<const MopField> fields, int offset, MopType type);

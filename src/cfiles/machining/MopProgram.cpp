@@ -16,7 +16,7 @@ namespace {
 
 constexpr double kStepsPerMillimetre = 100;
 
-// By a statement that was put in by hand.
+// Whether a statement that was put in by hand loads another tool.
 bool LoadsOtherTool(const ClsToolpath &toolpath) {
   return std::ranges::any_of(toolpath.records, [&](const ClsRecord &r) { return cls_IsOtherTool(toolpath, r); });
 }
@@ -36,7 +36,7 @@ class Spindle {
   std::optional<ToolEntry *> loaded;
 };
 
-// One that was read from text may name other tools than the operation's.
+// Whether the toolpath was read from text, which may name other tools than the operation's.
 bool LoadsToolOfText(const MopRecord &op) {
   if (!op.toolpath) return false;
   const ClsRecord *load = cls_FindKeyword(*op.toolpath, nullptr, "LOADTL");

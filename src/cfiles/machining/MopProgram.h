@@ -17,13 +17,15 @@ struct AptProgramOptions {
   BoundingBox workpiece;  // stock and part together, above which the tool rises before the table turns
 };
 
-// A 5-axis machine counts as one with 4 axes, but for those whose primary axis is Z: their heads tilt.
+// Writes the program as APT CL text. A 5-axis machine counts as one with 4 axes unless its primary axis is Z: only then
+// does its head tilt.
 Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, const MachineRecord &machine,
                            const OperationSelection &operations);
 
 // The mill's steps to the part's unit: 100 to the millimetre, or as many as KESTRAN_OUTPUTSCALE says.
 double mop_MachineStepsPerUnit(bool metric);
 
-// Moves with a tool axis, and turns of the table, need the machine. The workpiece is that of AptProgramOptions.
+// Writes the program as commands of a desktop mill. Without a machine, moves with a tool axis are left out, and so are
+// the moves from one operation to the next (Crossing.h). `workpiece` is the one of AptProgramOptions.
 Status mop_WriteMachineProgram(OutputFile &file, double stepsPerUnit, const MachineRecord *machine,
                                const BoundingBox &workpiece, const OperationSelection &operations);

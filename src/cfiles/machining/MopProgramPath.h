@@ -1,4 +1,5 @@
-// The program that reverse post milling reads. Its path lies, in UTF-8, over the end of the operation's cut block.
+// The path of the program that reverse post milling reads. It is kept, in UTF-8, in the last bytes of the operation's
+// cut block, where other operations have fields.
 #pragma once
 
 #include <string>
@@ -9,7 +10,7 @@
 
 inline constexpr std::size_t kMopLongestProgramPath = 367;  // bytes
 
-// Also of a block that lacks the closing zero.
+// The path, even if the block lacks the closing zero.
 std::string mop_GetProgramPath(const MopCutParams &cut);
 // BadArgument for a path that is too long.
 Status mop_SetProgramPath(std::string_view path, MopCutParams &cut);

@@ -43,7 +43,7 @@ double ZTranslationPercent() {
 
 std::string Line(std::string text) { return text.append(kLineEnd); }
 
-// Its centre counts from the zero of the toolpath, as all positions do.
+// The primary rotary axis. Its centre counts from the zero of the toolpath, as all positions do.
 ClsRotaryLine PrimaryLine(const MachineRecord &machine, const ClsToolpath &toolpath) {
   return {ToLocal(toolpath.msys, machine.primaryCentre), machine.primaryAxis};
 }

@@ -13,7 +13,7 @@ bool Cuts(const MopRecord &op) {
   return mop_GetCategory(op) == MopCategory::Milling || mop_GetCategory(op) == MopCategory::HoleMaking;
 }
 
-// Of a block or toolpath that may be absent.
+// The id of a block or toolpath; kNoId if it is absent.
 template <class Part>
 ObjectId IdOf(const Part &part) {
   return part ? part->id : kNoId;

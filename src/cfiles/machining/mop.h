@@ -38,8 +38,8 @@ struct MopStrategy {
 // The widths of the texts in a part file, closing zero included.
 inline constexpr int kMopNameBytes = 259, kMopCommentBytes = 1025, kMopOutputPathBytes = 257, kMopDateBytes = 33;
 
-// Beside the place on the stock, of a zero that was set to the part's box: it stays there, whatever stock the part
-// gets.
+// A bit of MopBlocks::placeOnStock, beside the place itself: the zero was set to the part's box, and stays there
+// whatever stock the part gets.
 inline constexpr std::int32_t kZeroOfPart = 0x20;
 
 // The blocks of an operation. Those that its type has no use for are absent.
@@ -90,11 +90,12 @@ MopCategory mop_GetCategory(MopType type);
 inline MopCategory mop_GetCategory(const MopRecord &op) { return mop_GetCategory(op.type); }
 bool mop_IsFourthAxis(const MopRecord &op);
 
-// Setting. A null `op` is created, with this type and name; one that exists keeps both and is updated.
+// Setting an operation. A null `op` is created with this type and name; an operation that exists keeps both and is
+// updated.
 //
-// What is given is copied. A null block or toolpath stays as it is (in a new operation: zeros, no toolpath), but null
-// regions mean none. The stock state is dropped, and all is stamped anew except the feeds and a toolpath that was not
-// given, which is thereby out of date.
+// The arguments are copied. A null block or toolpath leaves the old one as it is; a new operation gets zeros, and no
+// toolpath. Null regions mean no regions. The stock state is dropped. All ids are renewed, except the feeds' and that
+// of a toolpath that was not given: such a toolpath is thereby out of date.
 
 void mop_SetMillOp(MopType type, std::string_view name, ToolEntry *tool, const MopCutParams *cut,
                    const MopEntryExitParams *entryExit, const MopClearanceParams *clearance,
@@ -107,13 +108,14 @@ void mop_SetTableRotateOp(std::string_view name, const MopRotateParams &rotation
                           Owned<MopRecord> &op);
 void mop_SetMcsOp(std::string_view name, const MopMcsFrame &frame, Owned<MopRecord> &op);
 
-// The list gets a new id.
+// Replaces the regions; their list gets a new id.
 void mop_SetRegions(MopRecord &op, MopRegions regions);
 
-// With the same ids, the toolpath's too; without part number, comment, stock state and the stamps of the post run.
+// Copies the operation, with its ids and the toolpath's. Part number, comment, stock state and the stamps of the post
+// run are left out.
 Owned<MopRecord> mop_CopyOp(const MopRecord &op);
 
-// One new id for the operation, its toolpath, tool stamp, regions and all blocks but those of holes and rotation.
+// Gives one new id to the operation, its toolpath, tool stamp, regions and all blocks but those of holes and rotation.
 void mop_RenewIds(MopRecord &op);
 void mop_RenewRingIds(OperationRing &ring);
 
@@ -126,26 +128,27 @@ inline constexpr unsigned kMopFeedsChanged = 0x10;
 inline constexpr unsigned kMopRegionsChanged = 0x20;
 inline constexpr unsigned kMopToolpathOutdated = 0x40;  // or missing
 
-// What has changed since the operation was set; 0 when its toolpath is good. One that is newer than its operation was
-// edited by hand, and is good too.
+// What has changed since the operation was set; 0 when its toolpath is good. A toolpath that is newer than its
+// operation was edited by hand, and is good, too.
 unsigned mop_GetOutdatedParts(const MopRecord &op);
 
-// The toolpath has edits that no computation gives back, whether it is out of date or not.
+// Whether the toolpath has edits that no computation gives back. It may be out of date as well.
 bool mop_IsEditedByHand(const MopRecord &op);
-// To be called with every such edit. A toolpath that was out of date stays so.
+// Call this with every edit by hand. A toolpath that was out of date stays out of date.
 void mop_NoteEditByHand(MopRecord &op);
 
-// Among the operation, its blocks, regions, toolpath and tool.
+// The newest id among the operation, its blocks, regions, toolpath and tool.
 ObjectId mop_GetNewestId(const MopRecord &op);
-// Among all that the operations own; -1 for none. After loading, the id counter is raised past it.
+// The newest id among all that the operations own; -1 for none. After loading, the id counter is raised past it.
 ObjectId mop_GetMaxId(const OperationRing &ring);
 
 bool mop_HasStockState(const MopRecord &op);
-// Also when there is none, or no toolpath.
+// Whether the stock state is missing, or older than the operation's toolpath or tool. True also without a toolpath.
 bool mop_IsStockStateStale(const MopRecord &op);
-// A toolpath that was never cut into the stock, or has changed since. One that can't be simulated has had its turn.
+// Whether the operation has a toolpath that was never cut into the stock, or has changed since. A toolpath that
+// couldn't be simulated isn't tried again.
 bool mop_AwaitsSimulation(const MopRecord &op);
-// In that simulation; false when it is stale.
+// Whether the tool clashed in the operation's last simulation; false when that is out of date.
 bool mop_HasClashed(const MopRecord &op);
 
 // The frame that a set-up operation leaves for those after it; BadArgument for any other.
@@ -153,5 +156,6 @@ Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, Coor
 
 // Notes where and when the operations were posted.
 void mop_StampOutput(std::string_view outputPath, std::string_view dateText, const OperationSelection &operations);
-// For one that comes into another part, which has not posted it yet.
+// Forgets where and when the operation was posted. Call this when it comes into another part, which has not posted it
+// yet.
 void mop_ForgetOutput(MopRecord &op);

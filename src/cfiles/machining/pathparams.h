@@ -7,35 +7,37 @@
 
 struct MillToolRecord;
 
-// Whether both ask for the same, whatever stands in the fields of the other modes.
+// Whether both blocks ask for the same clearance. Only the mode that is chosen and its own field count.
 bool path_IsSameClearance(const MopClearanceParams &a, const MopClearanceParams &b);
 
-// What stands on the table, in the machining frame. What is not there keeps its empty box.
+// What is on the table, in the machining frame. Whatever is missing has an empty box.
 struct JobBoxes {
   BoundingBox stock, part, curves;
   BoundingBox otherCurves;    // of those in view, what the operation doesn't use
   bool isStockDrawn = false;  // on curves: it may not fill its box
 };
 
-// `offset` is the distance above it all in the automatic mode. Without a stock the part counts, without a part 0.
-// BadClearance for a mode without a name.
+// Gives the height of transfers. In the automatic mode it is `offset` above stock, part and curves, and at least 5 mm
+// (0.2 inch). Without a stock, the top of part and curves stands for it; without these, 0 does. BadClearance for a mode
+// without a name.
 Status path_ComputeClearanceZ(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                               double &height);
-// The same for a driver that may not be shown the stock: then the block tells how far that rises above the part.
+// The same for a driver that may not get the stock: then the block tells how far the stock rises above the part.
 Status path_ComputeClearanceOverStock(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                                       double &height);
 
-// The highest that there may be anything to hit: the stock, or what the block tells of it, the part, the top of a cut.
+// The height above which the tool can hit nothing: the top of the stock, of the part or of the cut. Without a stock,
+// the block tells how far it rises above the others.
 double path_MaterialTop(const JobBoxes &boxes, const MopClearanceParams &clearance, double cutTop);
-// path_ComputeClearanceOverStock, but a height that is not above that top, or only by a hair, becomes the top plus
-// `offset`.
+// The same as path_ComputeClearanceOverStock, but always above path_MaterialTop: a height that isn't clearly above it
+// is replaced by that top plus `offset`, or plus 5 mm (0.2 inch) if that is more.
 Status path_ComputeSafeClearance(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                                  double cutTop, double &height);
 
 // What leaves the scallops: the end of the tool, or a ball of its radius.
 enum class ScallopShape { Tool, Sphere };
 
-// A number of passes is spread over the box in Y. A percentage is of the tool's flat end, or of a ball's diameter.
-// BadStepover when the block gives no step above 1e-6.
+// Gives the distance between passes. A number of passes is spread over the box in Y. A percentage refers to the width
+// of the tool's flat end, or to the diameter of a ball. BadStepover when the block gives no step above 1e-6.
 Status path_ComputeStepover(const MopCutParams &cut, const MillToolRecord &tool, const BoundingBox *box,
                             ScallopShape scallop, double &stepover);

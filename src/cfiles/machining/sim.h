@@ -24,7 +24,7 @@ struct ClStepper : CLSStepper {
   const RingNode<MopRecord *> *node = nullptr;     // the one that is being stepped; null when there are none
   bool started = false;                            // within that operation
 
-  // The simulation's.
+  // These belong to the simulation.
   ObjectId id = 0;
   CutSimModel *model = nullptr;
   int stepsPerMove = 1;
@@ -32,19 +32,21 @@ struct ClStepper : CLSStepper {
 
 // Makes a stepper, or takes the one that is there, and puts it before the first operation.
 void sim_Start(const OperationSelection &operations, int stepsPerMove, Owned<ClStepper> &stepper);
-// Back to before the operation at the node.
+// Goes back to the start of the operation at `node`.
 void sim_Reset(ClStepper &stepper);
 
-// Enters the first operation from the node on that has moves; finished when there is none.
+// Enters the first operation that has moves, from `node` on; `finished` when there is none.
 Status sim_FirstStep(ClStepper &stepper, bool &finished);
-// Finished, and no move, at the end of the operation. When none has been entered, this is the first step.
+// Makes the next move of the operation. At its end there is no move, and `finished` is set. Before an operation has
+// been entered, this is sim_FirstStep.
 Status sim_Step(ClStepper &stepper, bool &finished);
 
-// False when that was the last, and the node is the first again.
+// Goes on to the next operation. After the last one it returns false, and `node` is the first again.
 bool sim_NextOp(ClStepper &stepper);
 
-// How wide a shank counts when it meets material. One that is no wider than the flutes follows them through what they
-// have cut, which the levels of an operation do within its tolerance: so far it may touch.
+// The radius within which a shank must not meet material. A shank that is wider than the flutes counts in full. Any
+// other follows the flutes through what they have cut, and the levels of a cut differ by up to the operation's
+// tolerance: by that much the shank may touch.
 double sim_ClashRadius(double shankRadius, const MopRecord &op);
 
 // Whether a Z level begins before the next move.
