@@ -37,7 +37,7 @@ enum class ContactClass : std::int32_t { Ordinary = 1, BeforeChange = 2, AfterCh
 struct ToolPosition {
   Vec3 query;      // where the tool is dropped; a drop along Z reads only x and y
   Vec3 direction;  // of a radial drop: from the rotation axis to the query point
-  // These four mean something only while `valid`.
+  // Tip, contact, normal and element mean something only while `valid`.
   Vec3 tip;  // of the real tool: that of an offset copy, raised by its allowance
   Vec3 contact;
   Vec3 normal;  // of unit length, towards the tool

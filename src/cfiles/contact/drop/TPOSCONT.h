@@ -3,8 +3,9 @@
 
 #include "cfiles/contact/drop/ToolFigure.h"
 
-// Of unit length, from the contact into the tool. At a sharp rim, which has no normal of its own, it is level for a
-// straight tool and upright for a tapered one. `tip` is that of the figure, without any allowance.
+// The normal of the tool's surface at a contact: of unit length, from the contact into the tool. A sharp rim has no
+// normal of its own, so there it is level for a straight tool and upright for a tapered one. `tip` is that of the
+// figure, without any allowance.
 Vec3 TPOSCONT_ShapeNormal(const ToolFigure &tool, const Vec3 &tip, const Vec3 &contact);
 
 // The same, never pointing down.

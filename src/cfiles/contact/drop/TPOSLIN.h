@@ -9,6 +9,6 @@ struct EdgeContact : Contact {
   EdgeLocation location;
 };
 
-// None when the edge lies beyond the tool's reach. A level edge is touched where it comes nearest to the axis, an
-// upright one at its top.
+// Where the tool touches the edge; none when the edge lies beyond the tool's reach. A level edge is touched where it
+// comes nearest to the axis, an upright one at its top.
 std::optional<EdgeContact> TPOSLIN_EdgeContact(const Vec3 &query, const ToolFigure &tool, const Vec3 &a, const Vec3 &b);

@@ -11,7 +11,7 @@ namespace {
 // place: it gets only this share of the size of the coordinates, which covers their rounding.
 constexpr double kRoundingShare = 2e-14;
 
-// Of a convex outline, what lies on the line. Points are in the line's own frame: x along it, y to its left.
+// The stretch of a line that a convex outline covers. Points are in the line's own frame: x along it, y to its left.
 class Crossing {
  public:
   explicit Crossing(double halfWidth) : slack(halfWidth) {}

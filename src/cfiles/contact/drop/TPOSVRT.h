@@ -3,7 +3,7 @@
 
 #include "cfiles/contact/drop/ToolFigure.h"
 
-// None when the point lies beyond the tool's reach.
+// Where the tool touches a vertex; none when the vertex lies beyond the tool's reach.
 inline std::optional<Contact> TPOSVRT_VertexContact(const Vec3 &query, const ToolFigure &tool, const Vec3 &vertex) {
   constexpr double kReachShare = 1 + 5e-13;  // the rim itself counts, whatever the rounding
   const double distance = DistanceXY(query, vertex);

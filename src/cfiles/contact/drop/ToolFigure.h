@@ -25,7 +25,7 @@ struct ToolFigure {
 
   bool IsTapered() const { return taperTangent > 0; }
 
-  // Of the surface above the tip, at a distance from the axis up to topRadius.
+  // The height of the surface above the tip, at a distance from the axis up to topRadius.
   double HeightAt(double distance) const {
     if (distance <= flatRadius) return 0;
     if (distance >= sideRadius) return sideHeight + (IsTapered() ? (distance - sideRadius) / taperTangent : 0);
@@ -39,7 +39,8 @@ struct ToolFigure {
 
 inline ToolFigure TPOS_Disc(double radius) { return {.flatRadius = radius, .sideRadius = radius, .topRadius = radius}; }
 
-// Of flat, ball and bull-nose tools, straight or tapered, and of the capped ball of old files; other shapes have none.
+// The figure of a flat, ball or bull-nose tool, straight or tapered, or of the capped ball of old files. Other shapes
+// have none.
 std::optional<ToolFigure> TPOS_FigureOf(const MillToolRecord &tool);
 
 // Where a tool that comes down along Z first touches something, and where its tip then stands.

@@ -38,7 +38,7 @@ std::vector<CellCrossing> CrossingsOfCell(CrossingRings &columnRings, CrossingRi
 
 const Vec3 &PositionOf(const CellCrossing &crossing) { return crossing.node->data.position; }
 
-// Of equals the first. `cost` is asked about a position.
+// The crossing whose position costs least; the first of equals.
 std::optional<CellCrossing> Cheapest(const std::vector<CellCrossing> &crossings, auto &&cost) {
   const auto best = std::min_element(crossings.begin(), crossings.end(), [&](const auto &a, const auto &b) {
     return cost(PositionOf(a)) < cost(PositionOf(b));

@@ -53,8 +53,8 @@ std::optional<CellCrossing> SBUFFTrace_FindStart(const ToolHeightGrid &grid, Cro
 // Goes through a side into the next cell, and names the side from there; false when either cell is outside the grid.
 bool SBUFFTrace_StepCell(const ToolHeightGrid &grid, GridNode &cell, CellSide &side);
 
-// By which crossing the contour leaves the cell: the nearer of two, and of more the one that lies most in the direction
-// of the current crossing.
+// The crossing by which the contour leaves the cell. Of two it is the nearer; of more it is the one that lies most in
+// the direction from `current` to its second position.
 std::optional<CellCrossing> SBUFFTrace_NextCrossing(const ToolHeightGrid &grid, CrossingRings &columnRings,
                                                     CrossingRings &rowRings, GridNode cell, const TracePoint &current);
 // The nearest. None of two that are nearer to each other, nor of a larger even number: those pair up among themselves.

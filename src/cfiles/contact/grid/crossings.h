@@ -9,7 +9,7 @@
 #include "cfiles/base/containers/array.h"
 #include "cfiles/trace/trace.h"
 
-// Also names the cell of which it is the lower left corner.
+// A node of the grid. It also stands for the cell of which it is the lower left corner.
 struct GridNode {
   std::int32_t column = 0, row = 0;
   friend bool operator==(const GridNode &, const GridNode &) = default;
@@ -18,5 +18,6 @@ struct GridNode {
 inline GridNode SBuff_NodeOf(const TracePoint &crossing) { return std::bit_cast<GridNode>(crossing.spare); }
 inline void SBuff_SetNode(GridNode node, TracePoint &crossing) { crossing.spare = std::bit_cast<std::uint64_t>(node); }
 
-// One ring for each row, in the order of the columns; or one for each column, in the order of the rows.
+// The crossings on the rows, a ring for each row in the order of the columns; or those on the columns, a ring for each
+// column in the order of the rows.
 using CrossingRings = ElemArray<Trace>;

@@ -7,7 +7,7 @@ namespace {
 constexpr double kLeastCosine = 0.866;
 constexpr double kSamePlaceInSteps = 0.01, kLeastLengthInSteps = 0.1;
 
-// None for a chord that has no direction seen from above.
+// The places to probe around the middle of a chord; none if the chord has no direction seen from above.
 std::optional<ProbePoints> PointsAround(const Vec3 &a, const Vec3 &b, double distance) {
   const Vec3 along = UnitOrZero(b - a, kZeroTolerance), right = UnitOrZero(Cross(along, kAxisZ), kZeroTolerance);
   if (right == Vec3{}) return {};

@@ -43,7 +43,8 @@ bool HasWideShank(const MillToolRecord &tool) {
   return tool.shankDiameter / 2 + tool.offsetAllowance > tool.topRadius + kPointTolerance;
 }
 
-// Of its lower end, above the tip. A tapered tool has been grown at its upper end, too.
+// The height of the shank's lower end above the tip. An offset copy of a tapered tool has flutes that are longer by the
+// allowance, which doesn't move the shank.
 double HeightOfShank(const MillToolRecord &tool) {
   return tool.fluteLength - (tool.taperAngle > 0 ? tool.offsetAllowance : 0);
 }

@@ -10,9 +10,9 @@
 // Where the tool's shank is wider than its flutes, it is dropped too, onto all of the part that is high enough for it.
 // Tools without such a shank, and parts that it can't reach, cost nothing more.
 //
-// Building fails with BadTolerances (MOFF_OffsetMesh), EmptyModel (in collision mode) or Aborted. A projection that was
-// being rebuilt then stays its owner's, keeps its old tool, is stale, and is rebuilt by its next use: it never works
-// with another tool's offsets.
+// Building fails with BadTolerances (MOFF_OffsetMesh), EmptyModel (in collision mode) or Aborted. When a rebuild fails,
+// the owner keeps the projection with its old tool. It is stale then, and its next use rebuilds it: it never works with
+// another tool's offsets.
 #pragma once
 
 #include "boxtree/CollisionCache.h"

@@ -6,8 +6,8 @@
 //   proj_SetLine(from, to, *projector);
 //   QX_TRY(proj_ProjectLine(*projector));
 //
-// With f the projection's mean tolerance: the straight move between two valid neighbours cuts no deeper than f, or, at
-// a wall, no farther than f into it; between two invalid ones the tool touches nothing.
+// With f the projection's mean tolerance, the straight move between two valid neighbours cuts no deeper than f into the
+// part, and at a wall no farther than f into the wall. Between two invalid neighbours the tool touches nothing.
 //
 // A projector borrows its projection, which it refreshes when the part has changed or has been given to another tool.
 #pragma once
@@ -43,7 +43,7 @@ struct LineProjector {
 // BadArgument for a projection in collision mode; also fails as proj_Refresh does.
 Status proj_CreateLineProjector(Projection &projection, PositionSink append, std::function<void()> reset,
                                 Owned<LineProjector> &projector);
-// One that leaves the positions of the current line in an array, which must outlive it.
+// Makes a projector that leaves the positions of the current line in an array. The array must outlive the projector.
 Status proj_CreateLineProjector(Projection &projection, ElemArray<ToolPosition> &positions,
                                 Owned<LineProjector> &projector);
 

@@ -20,7 +20,7 @@ struct RotaryAxis {
   double StationOf(const Vec3 &place) const { return Dot(place - point, direction); }
   Vec3 FootOf(const Vec3 &place) const { return point + direction * StationOf(place); }
   double RadiusOf(const Vec3 &place) const { return Distance(place, FootOf(place)); }
-  // Of the farthest corner.
+  // The distance of the box's farthest corner from the axis.
   double RadiusOf(const BoundingBox &box) const;
 
   // For a point on the axis it leads up, as nearly as it can.

@@ -22,7 +22,8 @@ void LevelOutRounding(Triangle &c) {
   }
 }
 
-// None for a needle whose normal is so much a matter of rounding that its own corners lie off its plane.
+// The normal of a triangle; none for a needle whose normal is so much a matter of rounding that its own corners lie off
+// its plane.
 std::optional<Vec3> TrustedNormal(const Triangle &c) {
   Vec3 normal;
   if (!tri_Normal(c[0], c[1], c[2], normal)) return std::nullopt;

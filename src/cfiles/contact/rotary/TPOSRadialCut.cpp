@@ -21,7 +21,7 @@ struct Pose {
   double station = 0, angle = 0, radius = 0;
 };
 
-// Of the move, from 0 to 1.
+// A part of the move, which goes from 0 to 1.
 struct Stretch {
   double first = 0, last = 1;
 
@@ -36,7 +36,7 @@ class ShrunkTool {
         lift(kRaisedShare * tolerance),
         height(std::max(length, figure.topHeight)) {}
 
-  // Of the tool whose tip is the origin of the frame.
+  // The point of the tool that lies farthest in a direction. The tip is the origin of the frame.
   Vec3 Farthest(const CoordFrame &frame, const Vec3 &direction) const {
     const Vec3 local = Thinned(ToLocal(frame.axes, direction));
     const Vec3 point = local.z > 0 ? UnitOrZero(InXY(local)) * tool.topRadius + kAxisZ * height
@@ -106,7 +106,7 @@ class CutSearch {
   }
 
  private:
-  // Of the tool's figure, which stands below the tip by the allowance.
+  // The pose of the tool's figure, which stands below the tip by the allowance.
   Pose PoseOf(const ToolPosition &position) const {
     const RadialLine line = axis.LineThrough(position.query);
     const double sine = Dot(Cross(zeroAngle, line.direction), axis.direction);

@@ -9,9 +9,9 @@ struct LineCrossings {
   Vec3 point1, point2;
 };
 
-// Of the line point + t * direction; t1 is the larger. One without a direction meets nothing.
+// Where the line point + t * direction meets a sphere; t1 is the larger. A line without a direction meets nothing.
 LineCrossings proj_LineSphereIntersection(const Vec3 &point, const Vec3 &direction, const Vec3 &centre, double radius);
 
-// Of the line with t = 0 at a and 1 at b; t1 is the smaller, and a line that touches counts twice. One that lies in the
-// cylinder gives a and b, one without length nothing.
+// Where the line with t = 0 at a and 1 at b meets a cylinder; t1 is the smaller, and a line that touches counts twice.
+// A line that lies in the cylinder's surface gives a and b. A line without length meets nothing.
 LineCrossings proj_LineCylinderIntersection(const Vec3 &a, const Vec3 &b, const RotaryAxis &axis, double radius);

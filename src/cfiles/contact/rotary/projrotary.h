@@ -6,10 +6,10 @@
 //   proj_SetRotarySegment(from, to, *projector);
 //   QX_TRY(proj_ProjectRotarySegment(*projector));
 //
-// The tool always comes from outside the part, however near to the axis the segment lies. Still, plan it at least as
-// far out as the part reaches: steps and brackets are measured on it. Then, with f the projection's mean tolerance, the
-// move between two valid neighbours (TPOSRadialCut.h) cuts no deeper than f, or, at a wall, no farther than f into it;
-// between two invalid ones the tool reaches the axis.
+// The tool always comes from outside the part, however near to the axis the segment lies. Still, plan segments at least
+// as far out as the part reaches, because the steps between positions are measured on them. If you do, and f is the
+// projection's mean tolerance, the move between two valid neighbours (TPOSRadialCut.h) cuts no deeper than f into the
+// part, and at a wall no farther than f into the wall. Between two invalid neighbours the tool reaches the axis.
 //
 // A projector borrows its projection, which it refreshes when the part has changed.
 #pragma once
@@ -52,5 +52,5 @@ Status proj_ProjectRotarySegment(RotaryLineProjector &projector);
 void proj_SetRotaryGridSegment(const Vec3 &start, const Vec3 &end, RotaryLineProjector &projector);
 Status proj_ProjectRotaryGridSegment(RotaryLineProjector &projector);
 
-// One drop, at the position's query point, which may lie anywhere. Its class becomes Ordinary.
+// Drops the tool at the position's query point, which may lie anywhere. The position's class becomes Ordinary.
 Status proj_DropRadially(RotaryLineProjector &projector, ToolPosition &position);

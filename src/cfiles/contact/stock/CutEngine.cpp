@@ -51,7 +51,7 @@ class Pass {
   double Bottom() const { return low.z; }
 
  private:
-  // Of the tool over a node while it stands `at`, and how steeply that rises along the move.
+  // The height of the tool over a node while it stands `at`, and how steeply that height rises along the move.
   double HeightAt(double at, double along, double aside2) const {
     return low.z + slope * at + tool.HeightAt(std::sqrt(aside2 + Square(along - at)));
   }
@@ -85,7 +85,7 @@ class Pass {
     return first;
   }
 
-  // Of the tool's surface, at a distance from its axis.
+  // How steep the tool's surface is, at a distance from its axis.
   double Steepness(double distance) const {
     if (distance <= tool.flatRadius) return 0;
     if (distance >= tool.sideRadius) return tool.IsTapered() ? 1 / tool.taperTangent : kFarthest;

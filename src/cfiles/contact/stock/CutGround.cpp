@@ -32,7 +32,7 @@ ToolFoot::ToolFoot(const MillToolRecord &millTool, double depth) : tool(millTool
 
 double ToolFoot::HeightAt(double distance) const {
   double height = 0;
-  // Of the other shapes only the width counts.
+  // A shape without a known height counts as flat: only its width matters.
   const bool known = MTOOL_HeightAtRadius(tool, distance, height) == Status::Ok;
   return known ? std::max(height, 0.0) : 0;
 }

@@ -15,15 +15,15 @@
 
 #include "cfiles/toolpath/tools/MTOOL.h"
 
-// The underside of a tool, as far as it may be sunk.
+// The underside of a tool that is sunk to a depth.
 class ToolFoot {
  public:
   ToolFoot(const MillToolRecord &millTool, double depth);
 
   double Reach() const { return reach; }
-  // Above the tip, at a distance from the axis within reach.
+  // The height of the underside above the tip, at a distance from the axis within reach.
   double HeightAt(double distance) const;
-  // Faster, and never more than that.
+  // A faster estimate of HeightAt, which is never higher.
   double LeastHeightAt(double squaredDistance) const {
     return least[static_cast<std::size_t>(std::min(squaredDistance * leastPerSquare, least.size() - 1.0))];
   }
@@ -42,14 +42,17 @@ class CutGround {
   double Top() const { return top; }
   double CellSize() const { return cell; }
 
-  // Before the first cut. Elsewhere all will seem to stand.
+  // Makes the cuts much faster, if TipAt will only be asked about these places: anywhere else all will seem to stand.
+  // Call this before the first cut.
   void WatchOnly(std::span<const Vec3> places);
-  // Ends the watch on one of those places. One that was given twice is left twice.
+  // Ends the watch on a place about which no more will be asked. A place that was given to WatchOnly twice is left
+  // twice.
   void Leave(const Vec3 &place);
-  // Along a straight move.
+  // Cuts along a straight move of the tip.
   void Cut(const Vec3 &from, const Vec3 &to);
 
-  // The height at which the tip stops when the tool comes down. What is thinner than a cell may be missed.
+  // The height at which the tip stops when the tool comes straight down. Material that is thinner than a cell may be
+  // missed.
   double TipAt(const Vec3 &place);
 
  private:
@@ -58,8 +61,8 @@ class CutGround {
 
   void CutPending();
   void CutPiece(const Vec3 &from, const Vec3 &to);
-  // Calls `visit(place, height)` for every cell within reach of the box between two points, but for tiles of which
-  // `tileAt` gives null.
+  // Calls `visit(place, height)` for every cell within `around` of the box between two points. Tiles for which `tileAt`
+  // gives null are left out.
   template <class TileAt, class Visit>
   void ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt &&tileAt, Visit &&visit) const;
   // Calls `visit(key)` for every tile that a question about a place looks at.

@@ -1,6 +1,6 @@
-// The model that the cutting simulation cuts, as far as the stock, which holds it, has to know. The simulation lives
-// above the engine: it derives its own record from this one, and serves the calls below through the host table.
-// Until it does, those with a status fail.
+// The part of the simulation's model that the stock, which holds the model, has to know. The simulation lives above the
+// engine: it derives its own record from this one, and serves the calls below through the host table. Until it does so,
+// the calls that return a status fail.
 #pragma once
 
 #include <string>
@@ -45,7 +45,7 @@ inline Status CutSim_ExportStockStl(double tolerance, const StockRecord &stock, 
   return host_Table().simulation.exportStockStl(tolerance, stock, path);
 }
 
-// From the stock of a part file of version 4 or later.
+// Reads the model that a part file of version 4 or later keeps with the stock.
 inline Status CutSim_ReadModel(InputFile &file, Owned<CutSimModel> &model) {
   return host_Table().simulation.readModel(file, model);
 }

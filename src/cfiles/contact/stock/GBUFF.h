@@ -5,8 +5,10 @@
 //   QX_TRY(GBUFF_CreateFromGeom(kMapHeights, geom, 0.5, map));
 //   const Vec3 top = map->Point({i, j});
 //
-// Every maker gives BadArgument for a cell size that is not above kZeroTolerance or a box that is empty or not finite,
-// OutOfMemory for more than kMaxMapNodes nodes, and Aborted when the user cancels while a tool is being dropped.
+// Every maker may fail:
+// - BadArgument: the cell size is not above kZeroTolerance, or the box is empty or not finite.
+// - OutOfMemory: the map would have more than kMaxMapNodes nodes.
+// - Aborted: the user cancelled while a tool was being dropped.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +28,7 @@ inline constexpr std::int64_t kMaxMapNodes = 250'000'000;
 // How the heights were made. The numbers, here and below, are stored in files.
 enum class HeightMapKind : std::int32_t { ToolTips = 0, Surface = 2, Box = 3, LayoutOnly = 4 };
 
-// What is asked of a build.
+// What a map is built with: a sum of these.
 using MapContent = std::int32_t;
 inline constexpr MapContent kMapHeights = 0x1, kMapNormals = 0x10, kMapLayoutOnly = 0x100;
 inline constexpr MapContent kMapFailed = -1;  // what a failed build leaves
@@ -54,8 +56,8 @@ struct MapBox {
 MapBox GBUFF_BoxFromBounds(const BoundingBox &bounds);
 BoundingBox GBUFF_BoundsFromBox(const MapBox &box);
 
-// The finest cells with which a map of the box keeps to about so many nodes, also where it is little but its rim.
-// 0 for an empty box.
+// The smallest cell size at which a map of the box has no more than about `mostNodes` nodes. It allows for the rim,
+// which is nearly all of a map of a narrow strip. 0 for an empty box.
 double GBUFF_FinestCell(double mostNodes, const BoundingBox &box);
 
 // i counts along x, j along y.
@@ -119,20 +121,21 @@ Status GBUFF_CreateOffsetStock(Geom &part, double offset, MapResolution resoluti
 // All that lies below the triangles. The map borrows the geometry.
 Status GBUFF_CreateFromGeom(MapContent content, const Geom &geom, double cellSize, Owned<HeightMap> &map);
 
-// The tips and contacts of the projection's tool over a box that is drawn round some regions. It refreshes the
-// projection, which must be in grid mode.
+// The heights of the tip, and the normals at the contacts, of the projection's tool over a box that is drawn round some
+// regions. The projection must be in grid mode, and is refreshed first.
 Status GBUFF_CreateForRegions(const BoundingBox &around, double cellSize, Projection &projection,
                               Owned<HeightMap> &map);
 
-// Lays a map over the box and two cells around it, and fills it: with a tool from a grid, without one from a geometry;
-// another pairing is a BadArgument. A failure leaves it cleared, with the content kMapFailed.
+// Lays a map over the box and two cells around it, and fills it: with a tool from a grid, without one from a geometry.
+// BadArgument for a grid without a tool, or a geometry with one. After a failure the map is cleared, and its content is
+// kMapFailed.
 Status GBUFF_Build(MapContent content, MapPart part, const MillToolRecord *tool, const MapBox &box, double baseZ,
                    double cellSize, double tolerance, HeightMap &map);
 
 // Zeroes heights, normals and flags.
 void GBUFF_Clear(HeightMap &map);
-// Flags that are there stay.
+// Makes room for the flags of all nodes. Flags that exist already stay as they are.
 void GBUFF_AllocCellFlags(HeightMap &map);
 void GBUFF_ClearCellMarks(HeightMap &map);
-// All but baseZ moves.
+// Moves all of the map but its baseZ.
 void GBUFF_Translate(HeightMap &map, const Vec3 &vector);

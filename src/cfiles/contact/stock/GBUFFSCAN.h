@@ -8,8 +8,8 @@
 #include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
 
-// Overwrites the heights of a map that has them, its floor, and its box in z. Upright triangles play no part. No
-// node falls through a crack between two meshes, up to twice the general tolerance wide.
+// Fills the heights of the map, if it has any, and sets its floor and its box in z. Upright triangles play no part. No
+// node falls through a crack between two meshes that is at most twice the general tolerance wide.
 void GBUFFSCAN_RasteriseGeom(const Geom &geom, HeightMap &map);
 
 // Where a line enters and leaves a triangle, seen from above. The points lie on the triangle.
@@ -19,7 +19,7 @@ struct TriangleCrossing {
 };
 std::optional<TriangleCrossing> GBUFFSCAN_CrossTriangle(const Triangle &triangle, const Vec3 &start, const Vec3 &end);
 
-// Both ends included; empty when first > last.
+// Nodes of a row or column. Both ends are included; empty when first > last.
 struct NodeSpan {
   int first = 0, last = -1;
 };
@@ -30,7 +30,8 @@ NodeSpan GBUFFSCAN_NodeSpan(int axis, const HeightMap &map, const Vec3 &a, const
 void GBUFFSCAN_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double reach, const HeightMap &map,
                                const std::function<void(std::size_t node, double distance)> &visit);
 
-// Only those of which `matters(height)` holds. That costs far less than the distance, and is asked first.
+// The same, but only for nodes with a height for which `matters(height)` holds. This is asked first, since it costs far
+// less than the distance.
 template <class Matters, class Visit>
 void GBUFFSCAN_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double reach, const HeightMap &map, Matters &&matters,
                                Visit &&visit) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Of the tool on its toolpath; in height of its tip.
+// The box in which the tool moves on its toolpath. In height it holds only the tip.
 BoundingBox SweptBox(const MopRecord &op, const CoordFrame &frame) {
   BoundingBox box;
   CLSStepper stepper = CLSStepper_Create(*op.toolpath);

@@ -1,8 +1,8 @@
-// What an operation misses when one before it goes, or is made anew.
+// What an operation loses when an earlier one is deleted or made anew.
 #pragma once
 
 #include "cfiles/machining/mop.h"
 
-// Whether `before` has cut from above where the tool of `later` goes, and `after` leaves more standing there; null for
-// nothing. Also when that can't be told.
+// Whether the tool of `later` goes where `before` has cut from above, and would meet more material there with `after`
+// in its place. `after` is null when nothing takes that place. True also when this can't be told.
 bool stock_LosesCut(const MopRecord &before, const MopRecord *after, const MopRecord &later);

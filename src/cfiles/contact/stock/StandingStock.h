@@ -5,8 +5,9 @@
 //   QX_TRY(standing_Follow({stock, part, frame}, earlierOperations, standing));
 //   const double height = standing_LowestTip(standing, tool, from, to);
 //
-// It errs upwards: a place counts as cut only when the tool has covered all of it. So a layer that is thinner than a
-// cell may seem to stand on beside a wall. Where that misleads, a pointwise one has the true height at each node.
+// It errs upwards: a place counts as cut only when the tool has covered all of its cell. So beside a wall, a layer that
+// is thinner than a cell may seem to be left. Where that misleads, use a pointwise stock, which has the true height at
+// each node.
 #pragma once
 
 #include <functional>
@@ -20,7 +21,8 @@ struct StandingStock {
   HeightMap map;           // without nodes when no stock is known
   bool pointwise = false;  // chosen before the first call of standing_Follow
 
-  // What the map shows, so that only the rest must be cut.
+  // What the map shows already: the operations that were cut into it, and the stock or block that it was made from. The
+  // next call of standing_Follow only cuts the operations that are new.
   struct Cut {
     ObjectId toolpath = 0, tool = 0;
     std::uint64_t edits = 0;
@@ -33,13 +35,15 @@ struct StandingStock {
   bool IsKnown() const { return !map.heights.empty(); }
 };
 
-// A piece of the stock, seen from above, in cells of its own. Without a box it is all of it.
+// A piece of the stock, seen from above, in cells of its own size. Without a cell size it is the whole stock, whatever
+// the box. With a cell size but without a box it shows nothing.
 struct StandingWindow {
   BoundingBox box;
   double cellSize = 0;
 };
 
-// Part and stock are given in the frame. For a PartOffset the part's mesh offsets are overwritten.
+// What the standing stock is made from. Part and stock must be given in the frame's coordinates. A stock of the kind
+// PartOffset overwrites the offsets in the part's meshes.
 struct StandingSource {
   const StockRecord *stock = nullptr;  // null: none is known
   Geom *part = nullptr;
@@ -48,7 +52,8 @@ struct StandingSource {
   StandingWindow window;  // what it shows is unknown for a PartOffset
 };
 
-// Those without a toolpath, those from another side and those that make holes have cut nothing. Aborted.
+// Brings the map up to date with the earlier operations. Those that have no toolpath, cut from another side or make
+// holes are ignored. Aborted if the user cancels.
 Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
                        StandingStock &standing);
 
@@ -64,7 +69,7 @@ class StandingCutter {
   StandingCutter(const StandingCutter &) = delete;
 
   void GoTo(const Vec3 &tip);
-  // The next point begins another path.
+  // Ends the path: the next point begins another.
   void Lift();
 
  private:
@@ -86,13 +91,15 @@ struct StandingTool {
 };
 StandingTool standing_ToolOf(const MillToolRecord &tool);
 
-// Above it the tool surely touches nothing on a level way, also with its sides; -DBL_MAX where nothing stands.
+// The height of the tip above which the tool, with its sides and shank, is sure to touch nothing on a level way;
+// -DBL_MAX where nothing stands.
 double standing_LowestTip(const StandingStock &standing, const StandingTool &tool, const Vec3 &from, const Vec3 &to);
 
-// The height up to which all that lies under the middle of a tool still stands, where that is most on its way.
+// How high solid metal stands in the tool's way. At each place that is the height up to which all under the middle of
+// the tool still stands; the highest place counts. -DBL_MAX beside the map.
 double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &from, const Vec3 &to);
 inline double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place) {
   return standing_CoreTop(standing, toolRadius, place, place);
 }
-// The top of what surely stands somewhere under a tool, more than a cell within its rim; -DBL_MAX where nothing does.
+// The highest top that is sure to stand under a tool, more than a cell inside its rim; -DBL_MAX where nothing stands.
 double standing_TopUnder(const StandingStock &standing, double toolRadius, const Vec3 &place);

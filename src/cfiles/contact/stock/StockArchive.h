@@ -8,20 +8,22 @@
 #include "cfiles/base/files/OutputFile.h"
 #include "cfiles/contact/stock/stock.h"
 
-// For the versions 2.5, 2.54, 3, 4 and 5. Those before 4 hold the simulation's height map too; null writes nothing.
+// Writes the stock for version 2.5, 2.54, 3, 4 or 5; null writes nothing. Versions before 4 hold the simulation's
+// height map, too.
 Status StockArchive_WriteStock(double version, OutputFile &file, const StockRecord *stock);
 
-// Versions 2.5 to 5; 1.5 and 2; 1. The height map of a version before 4 is passed over.
+// Read the stock of versions 2.5 to 5, of versions 1.5 and 2, and of version 1. The height map of a version before 4 is
+// skipped.
 Status StockArchive_ReadStock(double version, InputFile &file, Owned<StockRecord> &stock);
 Status StockArchive_ReadStockV2(InputFile &file, Owned<StockRecord> &stock);
 Status StockArchive_ReadStockV1(InputFile &file, Owned<StockRecord> &stock);
-// Of a stock that holds a model which can't be read: makes it anew from its sizes. ReadFailed when it holds no model,
-// or is of a kind that needs its mesh.
+// Makes a stock anew from its stored sizes, for when the model in it can't be read. ReadFailed when the stock holds no
+// model, or is of a kind that needs its mesh.
 Status StockArchive_RemakeStock(InputFile &file, Owned<StockRecord> &stock);
 
-// Without normals, tool and part. A map without nodes comes back with nx and ny 0.
+// Write and read a height map without its normals, tool and part. A map without nodes comes back with nx and ny 0.
 Status StockArchive_WriteHeightMap(OutputFile &file, const HeightMap &map);
 Status StockArchive_ReadHeightMap(InputFile &file, Owned<HeightMap> &map);
-// The same with heights of double width, as up to version 2.5.
+// The same with heights of double width, as versions up to 2.5 have them.
 Status StockArchive_WriteHeightMapV25(OutputFile &file, const HeightMap &map);
 Status StockArchive_ReadHeightMapV25(InputFile &file, Owned<HeightMap> &map);

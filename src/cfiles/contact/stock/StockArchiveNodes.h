@@ -7,14 +7,15 @@
 template <class Height>
 inline constexpr std::int64_t kStoredNodeBytes = sizeof(Height) + sizeof(std::uint32_t);
 
-// What the map lacks is written as zeros.
+// Writes zeros for heights or flags that the map lacks.
 template <class Height>
 void StockArchive_WriteNodes(OutputFile &file, const HeightMap &map) {
   for (int k = 0; k < map.capacity; ++k) archive_Write(Height(map.heights.empty() ? 0 : map.heights[k]), file);
   for (int k = 0; k < map.capacity; ++k) archive_Write(map.cellFlags.empty() ? 0u : map.cellFlags[k], file);
 }
 
-// As many as the map's capacity. ReadFailed also for a height that is no finite float; the map stays as it was then.
+// Reads as many nodes as the map's capacity says. ReadFailed also for a height that is no finite float. After a failure
+// the map is as it was.
 template <class Height>
 Status StockArchive_ReadNodes(InputFile &file, HeightMap &map) {
   std::vector<float> heights(map.capacity);

@@ -57,46 +57,52 @@ struct StockRecord {
   Owned<StockStateFile> stateFile;        // the uncut stock
   StockStateFile *loadedState = nullptr;  // borrowed: the one that the model holds
 
-  // Null without a model, and for one of the kit.
+  // The height map that the simulation cuts; null without a model, and for a model of the kit.
   HeightMap *SimulatedMap() const { return simulationModel ? simulationModel->heightMap.get() : nullptr; }
 };
 
-// Each kind takes what it needs: the three boxes `box` and `margin`; PartOffset the part's box and `offset`; Regions
-// `regions` and `extrusion`; the others `mesh`. BadArgument when that is missing or has no volume, but NullReference
-// for missing regions; MoreThanOneLoop unless one region holds all the others.
+// Each kind takes what it needs:
+// - Box, PartBox and ToolpathBox: `box` and `margin`
+// - PartOffset: the part's box as `box`, and `offset`
+// - Regions: `regions` and `extrusion`
+// - all others: `mesh`
+//
+// BadArgument when that is missing or has no volume, but NullReference for missing regions. MoreThanOneLoop unless one
+// region holds all the others.
 Status stock_Create(bool metric, StockKind kind, const BoundingBox &box, const Vec3 &margin,
                     std::optional<double> offset, Owned<Geom> mesh, const TraceList *regions, StockExtrusion extrusion,
                     const std::string &path, Owned<StockRecord> &stock);
 
-// An Import stock without a file, of what the simulation had left at `state`. It goes through an STL file at `path`,
-// which stays. Afterwards the model holds the state that it held before. BadArgument without a state record.
+// Makes an Import stock, without a file, from what the simulation had left at `state`. It goes through an STL file at
+// `path`, which stays. Afterwards the model holds the same state as before. BadArgument when `stock` has no state
+// record.
 Status stock_CreateFromSimulation(double tolerance, const std::string &path, StockRecord &stock, StockStateFile &state,
                                   Owned<StockRecord> &made);
 
 // Gives the stock a temporary file of its own, as the document does after reading one. An earlier one is deleted.
 void stock_SetFile(StockRecord &stock, const std::string &path);
-// Spares a file that may not be written, and one that the stock names but does not own.
+// Deletes the file at `path`, unless it may not be written, or the stock names it but does not own it.
 void stock_DeleteFile(const StockRecord &stock, const std::string &path);
 
 // Boxes.
 
-// The mesh's box in a frame (null: the world); BadArgument without a mesh. For a PartOffset the part's box grown on all
-// six sides, or without that the stock's own box.
+// The box of the mesh in a frame (null: the world); BadArgument without a mesh. A PartOffset has no mesh: its box is
+// `partBox`, grown by the offset on all six sides, or the stock's own box if `partBox` is null.
 Status stock_GetBox(const CoordFrame *frame, const BoundingBox *partBox, const StockRecord &stock, BoundingBox &box);
-// Of the mesh while that is current, else of the simulation's model; NullReference when there is none.
+// The box of the mesh while that is current, else of the simulation's model; NullReference when there is none.
 Status stock_GetCurrentBox(const StockRecord &stock, BoundingBox &box);
 
-// For another unit. The model is to be made anew.
+// Converts the stock to another unit. The caller must have the simulation's model made anew.
 void stock_Scale(double factor, StockRecord &stock);
 
-// Moving. Only the first moves the simulation's model too, and renews the id.
+// Moving. stock_Move is the only one that moves the simulation's model too. It renews the id, as stock_Turn does.
 
 void stock_Move(const Geom *part, StockRecord &stock, const Vec3 &vector);
 void stock_MoveMesh(StockRecord &stock, const Vec3 &vector);
-// The stock's box becomes the mesh's, which takes in the margin. Nothing without a mesh.
+// Transforms the mesh. Its box, which includes the margin, becomes the box of the stock. Does nothing without a mesh.
 void stock_TransformMesh(FrameMapping direction, StockRecord &stock, const CoordFrame &frame);
-// With the part, which has this box afterwards. The model is to be made anew. A box that no longer lies along the axes
-// becomes an Import.
+// Turns the stock together with the part, whose box is `partBox` afterwards. A box that no longer lies along the axes
+// becomes an Import. The caller must have the simulation's model made anew.
 void stock_Turn(FrameMapping direction, const CoordFrame &frame, const BoundingBox &partBox, StockRecord &stock);
 
 // The height map for the simulation.
@@ -104,11 +110,13 @@ void stock_Turn(FrameMapping direction, const CoordFrame &frame, const BoundingB
 // The cell size for a quality of 1 to 10: from 500 to 2000 cells along the longer side.
 double stock_ChooseGridStep(bool metric, int quality, const BoundingBox &box);
 
-// With cell flags. Only a PartOffset needs the part. A kind without a name gives a null map.
+// Makes the height map, with cell flags. Only a PartOffset needs the part. A kind without a name gives a null map.
 Status stock_BuildHeightMap(bool metric, int quality, Geom *part, StockRecord &stock, Owned<HeightMap> &map);
 
-// The id, heights and flags of the model's map, without its sizes. BadArgument when there is no such map, or no file to
-// read; WriteFailed also for a path that the stock names but does not own; ReadFailed for a file of another size.
-// A failure leaves map and file as they were.
+// Write and read the id, heights and flags of the model's map, without its sizes. A failure leaves map and file as they
+// were.
+// - BadArgument: there is no such map, or no file to read.
+// - WriteFailed: also for a path that the stock names but does not own.
+// - ReadFailed: also for a file of another size.
 Status stock_WriteHeightMap(const StockRecord &stock, const std::string &path);
 Status stock_ReadHeightMap(StockRecord &stock, const std::string &path);
