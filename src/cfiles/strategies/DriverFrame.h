@@ -51,9 +51,10 @@ Status path_RequireMoves(const ClsToolpath &toolpath);
 // BadTolerances when one is negative or not finite, or both are below 1e-6.
 Status path_CheckTolerances(const MopCutParams &cut);
 
-// That material stays which the flutes alone could reach. A shank that `rubs` on other stock isn't said to keep off.
+// Remarks that material stays which the flutes alone could reach. If the shank `rubs` on other stock, the remark
+// doesn't say that it keeps off.
 void path_RemarkShank(const MillToolRecord &tool, bool rubs = false);
-// That the shank ploughs through what earlier operations have left.
+// Remarks that the shank ploughs through what earlier operations have left.
 void path_RemarkShankInStock(const MillToolRecord &tool, double depth);
 
 enum class ArcFitting {

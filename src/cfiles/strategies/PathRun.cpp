@@ -126,7 +126,8 @@ Status FindShankAtPart(PathRun &run, bool &isHeldOff) {
   return Status::Ok;
 }
 
-// It keeps off only when it doesn't rub on the stock either.
+// Remarks on a shank that touches the stock, or that holds the tool off the part. The remark says that the shank keeps
+// off only if it doesn't rub on the stock either.
 Status TellOfShank(PathRun &run) {
   const double worthAWord = bs_IsMetric() ? 0.3 : 0.012, rub = worthAWord / 3;
   bool isHeldOff = false;

@@ -1,5 +1,5 @@
-// One call of a 3-axis or 4th-axis driver: what it is given, what all work out from that, and how their passes are
-// linked.
+// One call of a 3-axis or 4th-axis driver: what it is given, what all drivers work out from that, and how their passes
+// are linked.
 //
 //   Status path_SpiralMachining(const PathJob &job, ClsToolpath &toolpath) {
 //     return path_Run("Spiral Machining", job, RegionNeed::Boundary, toolpath, [](PathRun &run) {
@@ -8,7 +8,8 @@
 //     });
 //   }
 //
-// They plan on a sampled field of tool tips (field/Field.h), and lay their passes onto the part (laying/PassLayer.h).
+// The drivers plan on a sampled field of tool tips (field/Field.h), and lay their passes onto the part
+// (laying/PassLayer.h).
 #pragma once
 
 #include <span>
@@ -85,7 +86,7 @@ Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, C
 // failures of trace_PrepareRegions.
 Status path_BeginRun(RegionNeed need, PathRun &run);
 
-// By the block, with the scallops of a ball. BadStepover.
+// Sets the step-over that the cut block asks for. Scallops are those of a ball. BadStepover.
 Status path_SetStepover(PathRun &run);
 
 // The work that follows fills the progress bar from where it stands up to this share of it.

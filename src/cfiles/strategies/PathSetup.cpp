@@ -122,8 +122,9 @@ MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
   return clearance;
 }
 
-// Of what lies in the block, if only in part, and of all that hangs together with it: a face may be a mesh of its own.
-// A vice may have been modelled beside it, or the next part. Without anything there it is that of all.
+// The box of the bodies that lie in the block, if only in part, and of all that hangs together with them, since a face
+// may be a mesh of its own. Other bodies are left out: a vice may have been modelled beside the part, or the next part.
+// If nothing lies in the block, it is the box of the whole part.
 BoundingBox BoxOfBodiesIn(BoundingBox block, const Geom &part) {
   bbox_ExpandBy(block, -kPointTolerance);
   BoundingBox box;

@@ -47,7 +47,7 @@ inline double path_FreeLimit(const TipProbe &probe, double height) { return heig
 // that height, and lies less than a sixteenth of the tolerance before the wall.
 Status path_BisectFree(TipProbe &probe, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall);
 
-// Of an operation's levels, of which 0 is the highest.
+// A range of an operation's levels. Level 0 is the highest.
 struct LevelSpan {
   int begin = 0, end = 0;  // the end is no part of it
 };

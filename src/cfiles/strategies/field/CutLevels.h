@@ -3,7 +3,7 @@
 
 #include "cfiles/strategies/field/Field.h"
 
-// As the block has it; 0 when it gives none.
+// The step-down as the block has it; 0 when the block gives none.
 double path_StepdownOf(const MopCutParams &cut, const MillToolRecord &tool, double depth);
 // BadStepdown when the block gives no step above 1e-6, or one that makes more than kMaxSteps levels.
 Status path_ComputeStepdown(const MopCutParams &cut, const MillToolRecord &tool, double depth, double &step);

@@ -12,7 +12,7 @@ double StepFor(double nodeCount, const BoundingBox &box) {
   return bbox_IsValid(box) ? std::sqrt(bbox_Size(box).x * bbox_Size(box).y / nodeCount) : 0;
 }
 
-// By the shank, on a map with the same nodes.
+// Raises the tips where the shank holds the tool up. Both maps have the same nodes.
 void HoldUpField(const ShankProjection &by, const HeightMap &shank, HeightMap &field) {
   for (std::size_t node = 0; node < field.heights.size(); ++node) {
     const float tip = static_cast<float>(shank.heights[node] - by.height);

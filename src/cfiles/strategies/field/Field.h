@@ -36,7 +36,7 @@ BoundingBox path_BoxWithinReach(const Projection &projection, double margin);
 // Fails as GBUFF_Build does.
 Status path_SampleField(MapContent content, Projection &projection, const BoundingBox &box, double step,
                         HeightMap &field);
-// As if the tool had no shank.
+// Samples the field as if the tool had no shank.
 Status path_SampleFieldOfFlutes(MapContent content, Projection &projection, const BoundingBox &box, double step,
                                 HeightMap &field);
 

@@ -45,7 +45,7 @@ std::vector<FieldSpan> CollectSpans(const FieldMask &mask, const HeightMap &fiel
   return spans;
 }
 
-// Of two spans in neighbouring columns whose rows meet.
+// Whether two spans in neighbouring columns, whose rows meet, belong to the same area.
 bool BelongTogether(const FieldSpan &a, const FieldSpan &b, const HeightMap &field, const AreaRules &rules) {
   if (!rules.together) return true;
   for (int row = std::max(a.firstRow, b.firstRow); row <= std::min(a.lastRow, b.lastRow); ++row) {

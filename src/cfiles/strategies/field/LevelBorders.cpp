@@ -50,7 +50,8 @@ class LevelTracer {
     return Status::Ok;
   }
 
-  // That is, on the tool's side of the nearest, which keeps off the walls by less than its tolerance.
+  // Whether a place lies on the tool's side of the nearest contour. Places within the tolerance of the contour count as
+  // well, since it may keep off the walls by that much.
   bool LiesWithinAContour(const Vec3 &place) const {
     const Trace *nearest = nullptr;
     double least = DBL_MAX;

@@ -11,7 +11,7 @@ namespace {
 
 // Marking.
 
-// Of a line along an axis.
+// Marks the cells around a line that runs along an axis.
 void MarkAround(const Vec3 &a, const Vec3 &b, SlopeMarks &marks) {
   const auto range = [&](int axis, int count) {
     const auto [low, high] = std::minmax({a[axis] - marks.origin[axis], b[axis] - marks.origin[axis]});
@@ -41,7 +41,7 @@ void MarkAlong(const std::vector<ToolPosition> &positions, const SlopeMeasure &m
 
 // Splitting.
 
-// By the length along a piece.
+// A part of a piece, from one length along it to another.
 struct Stretch {
   double from, to;
 };

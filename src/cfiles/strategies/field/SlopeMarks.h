@@ -12,7 +12,7 @@ struct SlopeMarks {
   bool Has(const Vec3 &place) const;
 };
 
-// Of the normal of a contact, in degrees.
+// Gives the slope at a contact with this normal, in degrees.
 using SlopeMeasure = std::function<double(const Vec3 &normal)>;
 
 // For each measure, the cells within a step of where it reaches the limit. The rows and columns of the box are laid

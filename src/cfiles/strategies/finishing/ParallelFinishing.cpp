@@ -14,7 +14,7 @@ struct Hatch {
   const SlopeMarks *marks = nullptr;  // with them, only what they mark is cut
 };
 
-// It fills the phase of the progress bar.
+// Cuts the lines in all regions. This fills the phase of the progress bar.
 Status CutLines(const Hatch &hatch, PathRun &run) {
   const int regionCount = bslist_Count(run.regions);
   int regionsDone = 0;

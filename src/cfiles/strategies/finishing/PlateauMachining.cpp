@@ -18,7 +18,7 @@ constexpr double kLeastSeedAngle = 0.1, kLeastSlopeAngle = 1, kSteepestAngle = 8
 
 // Finding them.
 
-// Of the normal of a flat face.
+// The least z that the normal of a flat face has.
 double LeastUp(const MopCutParams &cut) {
   return std::cos(std::max(cut.flatAngle, kLeastSeedAngle) * kRadiansPerDegree) - kZeroTolerance;
 }

@@ -61,7 +61,7 @@ class SurfaceOffsets {
     distances = std::move(smooth);
   }
 
-  // Its own beside a wall or the border.
+  // The mean distance at a node and its neighbours; beside a wall or the border only the node's own.
   float MeanAround(MapNode node) const {
     const std::size_t middle = field.IndexOf(node);
     double sum = 0;

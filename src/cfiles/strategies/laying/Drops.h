@@ -32,6 +32,6 @@ std::span<MeshEdge *const> path_EdgesAtContact(const ToolPosition &position);
 // Seen from above, the unit direction from the contact to the tool's axis; zero for a contact on the axis.
 Vec3 path_AwayFromContact(const ToolPosition &position);
 
-// Of a position on the prepared line. Where each face is a mesh of its own, a flat end that stands on a floor may else
-// be said to hang on the top edge of a wall nearby.
+// Gives a position on the prepared line the contact that is nearest to the tool's axis. Without this, where each face
+// is a mesh of its own, a flat end that stands on a floor may be said to hang on the top edge of a wall nearby.
 ToolPosition path_WithNearestContact(ToolPosition position, LineProjector &projector);

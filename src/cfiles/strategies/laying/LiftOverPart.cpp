@@ -31,7 +31,7 @@ class Lifter {
     return Status::Ok;
   }
 
-  // Its start is settled.
+  // Lifts a line or an arc over the part. Its start must be settled already.
   Status Lift(const TraceElement &element) {
     if (!element.IsCurved()) return LiftLine(element.startNode);
     bool cuts = false;

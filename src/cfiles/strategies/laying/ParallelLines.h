@@ -12,5 +12,5 @@ Status path_MakeParallelLines(const PathRun &run, double angle, const NestNode &
 // For a run without regions: makes the rectangle round a box, grown by the tool's radius, its region.
 void path_DefaultRegionTo(BoundingBox box, PathRun &run);
 
-// Of unit length.
+// The direction at this angle, of unit length.
 Vec3 path_DirectionAt(double degrees);

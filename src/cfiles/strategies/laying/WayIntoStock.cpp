@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of the tool's radius.
+// In tool radii.
 constexpr double kMiddle = 0.4, kPiece = 0.5, kOwnPlace = 1.5;
 constexpr double kLongestCut = 1e5;  // only a mistyped lead is longer
 constexpr double kMostPieces = kLongestCut / kPiece;
@@ -78,7 +78,7 @@ class MetalUnderTool {
 // room. Moves that lead straight on count as one way: over a curved floor each is shorter than the tool is wide.
 class WayThroughMetal {
  public:
-  // Of what is no deeper than `least` nothing is found.
+  // Finds only ways that are deeper than `least`.
   WayThroughMetal(double least, double toolRadius, StandingCutter &toolCutter, const StandingStock &stock)
       : radius(toolRadius), cutter(toolCutter), standing(stock), deepest{least, {}} {}
 
@@ -118,7 +118,8 @@ class WayThroughMetal {
     if (depth > deepest.depth) deepest = {depth, tip};
   }
 
-  // One low node is enough to tell that not all stands.
+  // How deep the tip is in solid metal, or 0 if it isn't deeper than the deepest way so far. For that one low node is
+  // enough: where it is cut, not all stands.
   double DepthAt(const Vec3 &tip) {
     if (NearestTop(tip) - tip.z <= deepest.depth) return 0;
     cutter.Lift();

@@ -17,7 +17,7 @@ namespace {
 
 double MostBelow() { return bs_IsMetric() ? 2 : 0.08; }
 
-// Of what lies between two stations on the axis; of a line along it the middle.
+// The outermost place of the curves between two stations on the axis. On a line along the axis it is the middle.
 std::optional<Vec3> OutermostOf(const TraceList &curves, const RotaryAxis &axis, double low, double high) {
   std::optional<Vec3> outermost;
   const auto take = [&](const Vec3 &place) {
@@ -39,7 +39,7 @@ std::optional<Vec3> OutermostOf(const TraceList &curves, const RotaryAxis &axis,
   return outermost;
 }
 
-// Of a triangle over a place, seen from above; -DBL_MAX where it isn't.
+// The height of a triangle over a place, seen from above; -DBL_MAX where the triangle doesn't lie over it.
 double HeightOver(const Vec3 &place, const Triangle &corners) {
   Vec3 normal;
   if (!tri_ContainsPointXY(place, corners) || !tri_Normal(corners[0], corners[1], corners[2], normal)) return -DBL_MAX;

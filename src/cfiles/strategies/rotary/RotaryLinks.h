@@ -16,7 +16,7 @@ struct RotaryLinks {
   double engageLength = 0;
 };
 
-// Of the farthest point.
+// The distance of the part's farthest point from the axis.
 double Path4_RadiusOf(const Geom &part, const RotaryAxis &axis);
 // Outside the stock and `partRadius`, whatever the block says. BadClearance for a mode without a name.
 Status Path4_ComputeClearanceRadius(const RotaryJob &job, double partRadius, double toolRadius, double &radius);

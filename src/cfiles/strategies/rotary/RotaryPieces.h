@@ -21,7 +21,7 @@ class RotaryLayer {
 
   // Fails as the rotary pass projector does.
   Status Lay(std::span<const Vec3> pass);
-  // One that is no longer than twice the tolerance is dropped.
+  // Ends the piece, and drops it if it is no longer than twice the tolerance.
   void EndPiece();
 
   std::vector<RotaryPiece> pieces;

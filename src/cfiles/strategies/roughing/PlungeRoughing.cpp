@@ -120,7 +120,7 @@ class PlungeWriter {
   const PlungePoint *last = nullptr;
 };
 
-// It fills the progress bar up to that share.
+// Calls `visit` for each line, and fills the progress bar up to this share.
 Status ForEachLine(double share, std::vector<PlungeLine> &lines, PathRun &run,
                    const std::function<Status(PlungeLine &)> &visit) {
   path_BeginPhase(share, run);

@@ -167,7 +167,7 @@ Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &bo
   return Status::Ok;
 }
 
-// None when whole ridges stay between the passes.
+// The height of the cusps between the passes; none when whole ridges stay there.
 std::optional<double> CuspHeight(const PathRun &run) {
   double height = 0;
   if (run.stepover / 2 > run.radius || MTOOL_HeightAtRadius(*run.tool, run.stepover / 2, height) != Status::Ok)

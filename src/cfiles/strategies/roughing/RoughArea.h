@@ -1,4 +1,4 @@
-// One area of one level, from its border to linked motion.
+// Roughs one area of one level, from its border to linked motion.
 #pragma once
 
 #include "cfiles/strategies/field/FieldAreas.h"

@@ -53,7 +53,8 @@ class BorderSearch {
     return first == found.end() ? inside : Lerp(inside, outside, first->a.parameter);
   }
 
-  // None where the boundary goes a long way round, or comes near the part.
+  // The corners of the boundary between two places on it; none where the boundary goes a long way round, or comes near
+  // the part.
   std::vector<Vec3> CornersBetween(const Vec3 &from, const Vec3 &to) const {
     const MeasuredElement *first = boundaries.NearestTo(from).element, *last = boundaries.NearestTo(to).element;
     if (!first || first->trace != last->trace) return {};

@@ -23,7 +23,7 @@ Owned<TraceListNode> Line(MotionCode code, const Vec3 &from, const Vec3 &to) {
 
 Vec3 At(double height, const Vec3 &place) { return {place.x, place.y, height}; }
 
-// Of material, at the height of `to`.
+// Whether a way is clear of material at the height of `to`.
 bool IsClear(const RoughWork &work, const Vec3 &from, const Vec3 &to) {
   const double doubt = std::max(work.run.tolerance, work.skin);
   return path_HighestNear(from, to, work.material.cellSize, work.material) <= to.z + doubt;

@@ -35,7 +35,7 @@ double FieldStep(const RoughWork &work) {
   return std::min(usual, std::max(usual / kFiner, GBUFF_FinestCell(kMostNodes, box)));
 }
 
-// By which the shank reaches beyond the flutes, where it may touch the stock.
+// How far the shank reaches beyond the flutes, where it may touch the stock.
 double ShankOverhang(const Projection &stock) {
   if (!stock.shank) return 0;
   return std::max(MTOOL_LargestRadius(*stock.shank->projection->tool) - MTOOL_LargestRadius(*stock.tool), 0.0);

@@ -15,7 +15,7 @@ struct RoughWork {
   HeightMap part;
   HeightMap material;  // the lowest tip that touches none of what is still standing; it errs upwards
   HeightMap uncut;     // the same for the flutes alone, before the first cut
-  // By the same nodes:
+  // These have a value for each node of the maps:
   std::vector<float> start;  // the material that is worth cutting, before the first cut
   FieldMask inRegions;
   double intoTheAir = 0;  // steps by which an area goes on there, so that a thin layer on a wall is one
@@ -36,7 +36,7 @@ Status path_SampleRoughFields(RoughStock stock, RoughWork &work);
 // With all that lies within so many steps of a marked node.
 FieldMask path_SpreadMask(const FieldMask &mask, double nodes, const HeightMap &field);
 
-// Of the nodes within the distance of a way; kNoTip without any.
+// The highest of the nodes within the distance of a way; kNoTip without any.
 double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field);
 
 // The lowest tip that is sure to pass over part and material on a way; kNoTip outside the fields.

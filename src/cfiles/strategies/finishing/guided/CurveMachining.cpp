@@ -7,7 +7,8 @@
 
 namespace {
 
-// Of a curve's length. Neighbours on a closed curve with two stations are one and the same.
+// A pass across the curve is square to a chord round its station. Half the chord is at most this share of the curve's
+// length: on a closed curve with only two stations, a chord between the neighbours would have no length.
 constexpr double kLongestHalfChord = 0.25;
 
 // Distances to the left of a curve.

@@ -23,7 +23,7 @@ using ValleyLine = std::vector<ValleyPoint>;
 // progress bar. Fails as the projector does; Aborted.
 Status path_FindValleys(PathRun &run, double step, double widestAngle, std::vector<ValleyLine> &lines);
 
-// That of the search.
+// The step at which the valleys are searched.
 double valley_Step(const PathRun &run);
 
 double valley_Length(const ValleyLine &line);

@@ -41,7 +41,8 @@ class Search {
   Search(PathRun &of, double widestAngle)
       : run(of), widestCosine(std::cos((180 - std::min(widestAngle, kWidestAngle)) * kRadiansPerDegree)) {}
 
-  // Those among the positions of a line, which is still the projector's.
+  // Appends the places among the positions of a line at which the tool touches two faces. The line must still be the
+  // projector's.
   void AppendCrossings(std::span<const ToolPosition> positions, LineProjector &line,
                        std::vector<ValleyPoint> &points) const {
     for (std::size_t i = 1; i < positions.size(); ++i) {

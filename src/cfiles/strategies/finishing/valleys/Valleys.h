@@ -6,7 +6,7 @@
 
 #include "cfiles/strategies/PathRun.h"
 
-// One pass along each corner. FlatTool for a tool without a corner radius.
+// Makes one pass along each corner. FlatTool for a tool without a corner radius.
 Status path_PencilTracing(const PathJob &job, ClsToolpath &toolpath);
 
 // Clears the strips that a larger ball has left between its two contacts, and then the corners themselves. Is shown
