@@ -15,21 +15,21 @@ JobBoxes job_BoxesOf(const Workpiece &workpiece) {
 }
 
 Status job_FollowStock(Workpiece &workpiece) {
-  return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier, workpiece.standing);
+  return standing_Update({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier, workpiece.standing);
 }
 
 Status job_FindStockPoints(const StandingWindow &window, Workpiece &workpiece, StandingStock &points) {
   const StandingSource source{workpiece.stock, workpiece.part, workpiece.frame, {}, window};
   points = {.pointwise = true};
-  if (window.cellSize > 0) return standing_Follow(source, workpiece.earlier, points);
-  QX_TRY(standing_Follow(source, workpiece.earlier, workpiece.standingPoints));
+  if (window.cellSize > 0) return standing_Update(source, workpiece.earlier, points);
+  QX_TRY(standing_Update(source, workpiece.earlier, workpiece.standingPoints));
   points = workpiece.standingPoints;
   return Status::Ok;
 }
 
 Status job_FollowBlank(Workpiece &workpiece) {
   const BoundingBox &block = workpiece.part ? workpiece.part->box : workpiece.curves;
-  return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame, block}, workpiece.earlier,
+  return standing_Update({workpiece.stock, workpiece.part, workpiece.frame, block}, workpiece.earlier,
                          workpiece.standing);
 }
 

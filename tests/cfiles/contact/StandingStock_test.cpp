@@ -24,7 +24,7 @@ TEST(StandingStock, AgreesWithALookAtEveryNode) {
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
     StandingStock stock;
-    ASSERT_OK(standing_Follow({.block = {{0, 0, 0}, {random.Real(5, 60), random.Real(5, 60), 10}}}, {}, stock));
+    ASSERT_OK(standing_Update({.block = {{0, 0, 0}, {random.Real(5, 60), random.Real(5, 60), 10}}}, {}, stock));
     for (float &height : stock.map.heights) height = static_cast<float>(random.Real(-3, 10));
     const double radius = random.Real(1, 5), corner = random.Real(0, 1) * radius, cell = stock.map.cellSize;
     const ToolFigure figure{radius - corner, corner, radius, corner, radius, corner};
@@ -46,7 +46,7 @@ TEST(StandingStock, AWayShowsWhatItsPlacesShowHoweverLongItIs) {
   const Watchdog watchdog(20, "looking along a way");
   for (int trial = 0; trial < Trials(100); ++trial) {
     StandingStock stock;
-    ASSERT_OK(standing_Follow({.block = {{0, 0, 0}, {random.Real(5, 60), random.Real(5, 60), 10}}}, {}, stock));
+    ASSERT_OK(standing_Update({.block = {{0, 0, 0}, {random.Real(5, 60), random.Real(5, 60), 10}}}, {}, stock));
     for (float &height : stock.map.heights) height = static_cast<float>(random.Real(0, 10));
     const double radius = random.Chance(0.2) ? 0 : random.Real(0, 9);
     const Vec3 from = random.Point(80), to = from + random.Direction() * random.Magnitude(0.1, 1e4);

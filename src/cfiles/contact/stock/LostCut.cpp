@@ -50,7 +50,7 @@ bool stock_LosesCut(const MopRecord &before, const MopRecord *after, const MopRe
   StandingStock was{.pointwise = true}, is{.pointwise = true};
   const MopRecord *const earlier[] = {&before, after};
   const std::span all(earlier);
-  if (standing_Follow(source, all.first(1), was) != Status::Ok) return true;
-  if (standing_Follow(source, all.subspan(1, after ? 1 : 0), is) != Status::Ok) return true;
+  if (standing_Update(source, all.first(1), was) != Status::Ok) return true;
+  if (standing_Update(source, all.subspan(1, after ? 1 : 0), is) != Status::Ok) return true;
   return LeavesMore(was, is);
 }

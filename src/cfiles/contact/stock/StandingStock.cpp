@@ -125,7 +125,7 @@ double LowestTip(const StandingStock &standing, const ToolFigure &figure, const 
 
 }  // namespace
 
-Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
+Status standing_Update(const StandingSource &source, std::span<const MopRecord *const> earlier,
                        StandingStock &standing) {
   std::vector<const MopRecord *> cutting;
   std::ranges::copy_if(earlier, std::back_inserter(cutting),

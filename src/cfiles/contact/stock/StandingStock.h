@@ -2,7 +2,7 @@
 // operations have cut from the same side. Links and ways down ask it how low a tool is sure to move through air.
 //
 //   StandingStock standing;
-//   QX_TRY(standing_Follow({stock, part, frame}, earlierOperations, standing));
+//   QX_TRY(standing_Update({stock, part, frame}, earlierOperations, standing));
 //   const double height = standing_LowestTip(standing, tool, from, to);
 //
 // It errs upwards: a place counts as cut only when the tool has covered all of its cell. So beside a wall, a layer that
@@ -19,10 +19,10 @@
 
 struct StandingStock {
   HeightMap map;           // without nodes when no stock is known
-  bool pointwise = false;  // chosen before the first call of standing_Follow
+  bool pointwise = false;  // chosen before the first call of standing_Update
 
   // What the map shows already: the operations that were cut into it, and the stock or block that it was made from. The
-  // next call of standing_Follow only cuts the operations that are new.
+  // next call of standing_Update only cuts the operations that are new.
   struct Cut {
     ObjectId toolpath = 0, tool = 0;
     std::uint64_t edits = 0;
@@ -54,8 +54,13 @@ struct StandingSource {
 
 // Brings the map up to date with the earlier operations. Those that have no toolpath, cut from another side or make
 // holes are ignored. Aborted if the user cancels.
-Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
+Status standing_Update(const StandingSource &source, std::span<const MopRecord *const> earlier,
                        StandingStock &standing);
+// The former name, which HoleDepths.cpp still calls.
+inline Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
+                              StandingStock &standing) {
+  return standing_Update(source, earlier, standing);
+}
 
 // Makes the pointwise stock before an operation, or a window of it.
 using StandingPointsFinder = std::function<Status(const StandingWindow &window, StandingStock &points)>;

@@ -91,7 +91,7 @@ TEST(RoughSteps, LeadDownToEveryCut) {
   for (int trial = 0; trial < Trials(20); ++trial) {
     const double top = random.Real(4, 20), step = random.Real(0.5, 4);
     StandingStock block{.pointwise = true};
-    ASSERT_EQ(standing_Follow({.block = {{0, 0, 0}, {40, 30, top}}}, {}, block), Status::Ok);
+    ASSERT_EQ(standing_Update({.block = {{0, 0, 0}, {40, 30, top}}}, {}, block), Status::Ok);
     RoughSteps steps(std::move(block), *tool, step);
     double lowest = top;
     for (int cut = 0; cut < 4; ++cut) {
