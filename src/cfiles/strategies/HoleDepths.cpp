@@ -233,7 +233,7 @@ Status EndAtOppositeCuts(const Workpiece &workpiece, Ways &ways) {
   Owned<StockRecord> stock;
   StandingStock standing;
   QX_TRY(job_CopyIntoFrame(*workpiece.stock, turned, stock));
-  QX_TRY(standing_Follow({.stock = stock.get(), .frame = below}, workpiece.earlier, standing));
+  QX_TRY(standing_Update({.stock = stock.get(), .frame = below}, workpiece.earlier, standing));
   if (!standing.IsKnown()) return Status::Ok;
   for (SinkingCircle &way : ways) {
     const double cleared = -standing_CoreTop(standing, way.radius, ToLocal(turned, way.top));

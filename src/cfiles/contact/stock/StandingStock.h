@@ -56,11 +56,6 @@ struct StandingSource {
 // holes are ignored. Aborted if the user cancels.
 Status standing_Update(const StandingSource &source, std::span<const MopRecord *const> earlier,
                        StandingStock &standing);
-// The former name, which HoleDepths.cpp still calls.
-inline Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
-                              StandingStock &standing) {
-  return standing_Update(source, earlier, standing);
-}
 
 // Makes the pointwise stock before an operation, or a window of it.
 using StandingPointsFinder = std::function<Status(const StandingWindow &window, StandingStock &points)>;
