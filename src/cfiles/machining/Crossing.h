@@ -14,6 +14,6 @@
 #include "cfiles/toolpath/clsrecord.h"
 
 // The positions to which the tool still has to go after `op` when `next` follow it, at transfer speed. Before the table
-// turns it is the rise of TableTurn.h; before a tool change there are none.
+// turns there is only the rise of TableTurn.h, and before a tool change there are none.
 std::vector<ClsRecord> crossing_MovesAfter(const MopRecord &op, std::span<MopRecord *const> next,
                                            const BoundingBox &workpiece, const MachineRecord &machine);

@@ -18,7 +18,7 @@ ClsCycleSubType SubTypeOf(const MopHoleParams &hole) {
   return hole.cycleType == MopType::Tapping ? hole.tapCycle : hole.boreCycle;
 }
 
-// To the tip of the tool.
+// The depth that the tip of the tool reaches.
 double DepthOf(const MopHoleParams &hole, const DrillToolRecord &tool) {
   if (hole.cycleType != MopType::Drilling) return hole.drillDepth;
   if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return DTool_PointLength(tool, hole.countersinkDiameter / 2);
@@ -48,14 +48,14 @@ HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double dep
           .addsToolTip = drills && hole.addToolTip != 0 && !HasPilot(tool)};
 }
 
-// A post takes a spindle at 0 for one that isn't stopped at an angle.
+// The angle at which the spindle is to stop; 0 if that doesn't matter, so an angle of 0 is given as 360.
 double OrientationOf(const MopHoleParams &hole) {
   if (!hole.toolOrientation()) return 0;
   const double angle = hole.orientationAngle();
   return angle > 0 ? angle : std::fmod(angle, 360) + 360;
 }
 
-// Its cone ends where the tool does.
+// Whether a countersink is wider than the cone of its tool.
 bool IsWiderThanTool(const MopHoleParams &hole, const DrillToolRecord &tool) {
   return hole.cycleType == MopType::Drilling && SubTypeOf(hole) == ClsCycleSubType::Countersink &&
          hole.countersinkDiameter > 2 * tool.radius + kPointTolerance;
@@ -67,7 +67,7 @@ double DwellSeconds(const MopHoleParams &hole, double spindleSpeed) {
   return hole.dwellRevolutions * kSecondsPerMinute / std::abs(spindleSpeed);
 }
 
-// Its clearance is that of each hole.
+// The cycle of all holes, but for its clearance, which each hole sets.
 ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const MopHoleParams &hole) {
   const bool taps = hole.cycleType == MopType::Tapping;
   const bool mayShift = hole.cycleType == MopType::ReverseBoring || SubTypeOf(hole) == ClsCycleSubType::NoDrag;
@@ -82,8 +82,8 @@ ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const
           .orient = mayShift ? OrientationOf(hole) : 0};
 }
 
-// Above a height and what stands over it. What is thin beside the distance may be an error of whoever tells it, and
-// would give equal holes different heights.
+// The height at a distance above `top`, or above what stands over it. What is thin compared with the distance doesn't
+// count: it may be an error, and would give equal holes different heights.
 double HeightAbove(double top, double standing, double distance) {
   constexpr double kThinShare = 0.25;
   return (standing - top > kThinShare * distance ? standing : top) + distance;
@@ -115,7 +115,7 @@ class HoleWriter {
 
   double FeedFrom(const Vec3 &top) const { return HeightAbove(top.z, StandingOn(top, top), aux.approachDistance); }
 
-  // The tool crosses to the next hole at this height. None: where the cycle leaves it.
+  // The height at which the tool crosses to the next hole; none if it crosses where the cycle leaves it.
   std::optional<double> RetractHeight(const Vec3 &top, const Vec3 &next) const {
     if (aux.retractMode != HoleRetract::Skim) return clearanceZ;
     const auto standingOn = [this](const Vec3 &from, const Vec3 &to) { return StandingOn(from, to); };
@@ -132,7 +132,8 @@ class HoleWriter {
   ClsToolpath &toolpath;
 };
 
-// A new part has the speed of a mill. Plain taps take half of this at most, in the softest metal.
+// Asks about a spindle speed that breaks taps: a new part starts with the speed of a mill. Plain taps take at most half
+// of `fastest`, even in the softest metal.
 void DoubtTapSpeed(const DrillToolRecord &tap, double spindleSpeed) {
   const bool metric = bs_IsMetric();
   const double fastest = metric ? 30 : 100, unit = metric ? 1000 : 12;

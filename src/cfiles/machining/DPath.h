@@ -10,25 +10,30 @@
 
 struct DrillToolRecord;
 
-// How low the tip can go on a level way without touching what still stands; -DBL_MAX over nothing. Empty when only the
-// holes are known.
+// How low the tip can go on a level way without touching what still stands; -DBL_MAX where nothing stands. Empty when
+// only the holes are known.
 using StandingOnWay = std::function<double(const Vec3 &from, const Vec3 &to)>;
 
-// Appends to a toolpath that has its header records; a failure leaves it empty. All is in the machining frame.
-// BadArgument with neither a part nor curves, or for a type that makes no holes; BadDrillDepth; BadClearance;
-// BadHoleDiameter for a countersink that is wider than its tool.
+// Makes holes at the curves; HoleCurves.h tells which of them are holes. The moves are appended to a toolpath that has
+// its header records. A failure leaves it empty. All arguments are in the machining frame.
 //
-// Each hole is fed into from the approach distance above what stands over it: its cycle tells that as the clearance. A
-// skim crosses above what stands on its way. HoleCurves.h tells which curves are holes, from the part when there is
-// one.
+// The feed into a hole begins at the approach distance above what stands over it. The cycle's clearance gives that
+// height, measured from the top of the hole. In skim mode the tool crosses to the next hole just above what stands on
+// its way.
+//
+// - BadArgument: there is neither a part nor a curve, or the type makes no holes.
+// - BadHoleDiameter: a countersink is wider than its tool.
+// - BadDrillDepth: the depth isn't above 0.
+// - BadClearance: the clearance mode has no name.
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
                       const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {},
                       const Geom *part = nullptr, const HoleDepthJudge &judgeDepths = {});
 
-// How deep a cycle makes its hole as wide as the tool; below 0 where only the point goes in. None where it makes none.
+// How deep a cycle makes its hole as wide as the tool; below 0 where only the point goes in. None for a back bore or a
+// countersink, which need a hole.
 std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycle &cycle);
 
-// Into rows, as the sort fields of the block say. Holes share a row when they are within the general tolerance of
-// their neighbour across it.
+// Puts the holes in rows, as the sort fields of the block say. Two neighbours are in one row if they differ by no more
+// than the general tolerance across it.
 void DPath_SortHoles(const MopHoleParams &params, std::span<Vec3> holes);

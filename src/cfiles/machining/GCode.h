@@ -4,12 +4,12 @@
 // words X Y Z I J K R F S (GCodeWords.h). The program ends at M2 or M30. The tool starts at the origin, but moves
 // before the first line that names a Z take the height of that line, unless it is incremental.
 //
-// What the reader doesn't know must not lose a cut:
+// No cut may get lost because the reader doesn't know a word:
 // - A line that names a place beside an unknown G code or word is refused.
 // - A line that calls something is refused, unless it is only a name, which may as well be harmless.
 // - All else that is unknown is skipped.
 //
-// Numbers that are no place on the part never become a move:
+// Numbers that aren't a place on the part never become a move:
 // - Dwells and table entries (G4, G10) are left out.
 // - G92 before the first move says where the tool starts.
 // - The machine's own places (G28, G30, G53, G153, SUPA) are unknown, so the tool only rises as high as it has been.

@@ -106,8 +106,8 @@ bool GCodeWords::SkipBlanks() {
   return !TakeWhile([](char c) { return c == ' ' || c == '\t'; }, rest).empty();
 }
 
-// Skips a name up to its `end`. If there is no end, it isn't a name: only its first character is skipped, and the rest
-// of the line is not searched again.
+// Skips a name up to its `end`. If there is no end, it isn't a name: only its first character is skipped, and the line
+// isn't searched for an end again.
 void GCodeWords::SkipName(char end) {
   const std::size_t length = namesEnd ? rest.find(end, 1) : rest.npos;
   namesEnd = length != rest.npos;

@@ -22,7 +22,7 @@ class GCodeWords {
   std::optional<GCodeWord> Next();
 
   // Whether the line, as far as it was read, has a variable, an expression, a jump, a loop or a call, or shapes the
-  // path without naming a place (RNDM=5, ",R5", RP=30). If so, the machine does something else than the words say.
+  // path without naming a place (RNDM=5, ",R5", RP=30). If so, the words don't say what the machine does.
   bool NeedsEvaluation() const { return needsEvaluation; }
   // Whether a word of several letters was met that may change what the numbers beside it mean.
   bool HasUnknownWord() const { return hasUnknownWord; }

@@ -13,14 +13,15 @@
 namespace {
 
 constexpr int kDirections = 16;
-// A wall that runs round a hole within so many of its radii is that of a groove in it.
+// A wall that runs round a hole within this many of its radii is the wall of a groove in the hole.
 constexpr double kGrooveReach = 1.5;
 
 double HeightTolerance() { return bs_GetTolerance(Tolerance::General); }
-// As far behind a wall, or above a floor, neither chords nor fitted circles reach, also where they are off the axis.
+// How far behind a wall, or above a floor, the part is looked at. The chords of a mesh and fitted circles don't reach
+// so far, even where they are off the axis.
 double Margin() { return 3 * HeightTolerance() + holeends_AxisTolerance(); }
 
-// Off the directions in which meshes have their edges.
+// One of the directions round an axis. None of them is a direction in which meshes usually have their edges.
 Vec3 InDirection(int i) {
   const double angle = kTwoPi * (i + 0.3) / kDirections;
   return {std::cos(angle), std::sin(angle), 0};
@@ -42,8 +43,8 @@ struct Overhead {
   bool isRoofed = false;  // by something below the given top
 };
 
-// The turns of the faces overhead tell inside from outside also where bodies overlap, or all faces are the wrong way
-// round.
+// Looks up from a place. Faces overhead that look up count against those that look down. This tells inside from outside
+// even where bodies overlap, or all faces are the wrong way round.
 Overhead LookUp(const std::vector<Face> &faces, const Vec3 &place, double top) {
   int turns = 0;
   bool isRoofed = false;
@@ -67,7 +68,7 @@ bool IsOnWay(const Face &face, const Vec3 &from, const Vec3 &to) {
   return !cut.empty() && cvgeom_IntersectSegments2D(from, to, cut[0], cut[1]).kind == SegmentRelation::Cross;
 }
 
-// A hole on its way down, as wide as its ends so far.
+// A hole that is followed down from end to end, with the radii that it has had so far.
 struct Descent {
   double top, narrowest, widest;
 
@@ -77,7 +78,8 @@ struct Descent {
     widest = std::max(widest, end.radius);
   }
 
-  // Whether just above an end the part hangs over the hole's sides, but leaves them open.
+  // Whether the hole is out of the part just above an end, as between the arms of a fork: there the part isn't beside
+  // the hole, but only higher up.
   bool IsOutAbove(const HoleEnd &end, const std::vector<Face> &faces) const {
     int open = 0;
     for (int i = 0; i < kDirections; ++i) {
@@ -167,7 +169,8 @@ struct Column {
   }
 };
 
-// The last two lie within the width that is cut: a hollow boss may stand wholly inside it.
+// The rings round a circle's centre on which the part is looked at. The last two lie within the width of the cut: a
+// hollow boss may stand wholly inside it.
 enum ProbeRing { kMiddle, kInside, kOutside, kInCut, kDeepInCut, kRings };
 
 double RadiusOf(ProbeRing ring, double circle, double cut) {
@@ -183,7 +186,7 @@ double RadiusOf(ProbeRing ring, double circle, double cut) {
   }
 }
 
-// The most of a ring.
+// What most places of a ring have in common.
 struct Surroundings {
   bool isSolidAbove, isSolidBelow, isCovered;
   bool isTouched;  // by what covers a part of it
@@ -252,7 +255,7 @@ std::vector<Beginning> JudgeAll(const Geom &part, const HoleCut &cut, const std:
   return found;
 }
 
-// Where one of several curves begins a hole, the others only tell the same place.
+// The places of the ends. If one of several curves at a place begins a hole, the others don't matter.
 class HolePlaces {
  public:
   void Add(const Vec3 &centre, Beginning beginning) {
@@ -271,7 +274,7 @@ class HolePlaces {
   int Count(Beginning beginning) const { return static_cast<int>(std::ranges::count(beginnings, beginning)); }
   bool HasOnly(Beginning beginning) const { return Count(beginning) == places.size(); }
 
-  // Holes that would go into the table.
+  // Counts the holes that begin at the bottom of the part, and so would go into the table.
   int CountAtBottomOf(const BoundingBox &part) const {
     int count = 0;
     for (int i = 0; i < places.size(); ++i) {
@@ -307,11 +310,11 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
       places.CountAtBottomOf(part));
 }
 
-// Whoever types less than the point is long wants to spot the holes.
+// Whether the holes seem to be spotted only: the typed depth is less than the point is long.
 bool SpotsWithTip(const HoleCut &cut) { return cut.addsToolTip && cut.wideDepth < cut.depth - cut.wideDepth; }
 
-// There the tool may not meet the part, as a boss round a narrower hole. What is spotted as wide as its thread loses
-// that, which is farther out.
+// The radii at which the tool must not meet the part, as it would meet the boss round a narrower hole. A hole that is
+// spotted as wide as its thread would lose the thread, which only shows farther out.
 std::vector<double> LookedRadii(const HoleCut &cut) {
   const double radius = cut.width / 2, withinEdge = bs_IsMetric() ? 1 : 0.04;
   std::vector radii{std::max(std::min(kNarrowShare * radius, radius - withinEdge), Margin())};
@@ -319,7 +322,8 @@ std::vector<double> LookedRadii(const HoleCut &cut) {
   return radii;
 }
 
-// Of the tool's width, not of its tip. Where the part is solid right below the curve it only shows no holes.
+// Counts the holes in which the tool meets metal of the part, its tip aside. Where the part is solid right below the
+// curve, it just doesn't show the hole.
 int CountWithMetal(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
   const std::vector<double> radii = LookedRadii(cut);
   std::vector<SinkingCircle> circles;
@@ -364,9 +368,10 @@ void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> 
   std::erase_if(ends, [&](const HoleEnd &end) { return places.At(end.centre) == Beginning::UnderPart; });
 }
 
-// A drawing only tells how wide they are.
+// A drawing only tells how wide the holes are.
 
-// True if they are doubted.
+// Asks about holes that seem only to be spotted or marked, but would become much wider than they are drawn. True if
+// there are any.
 bool DoubtSpots(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
   if (!(SpotsWithTip(cut) || cut.onlyMarks)) return false;
   const double narrow = (cut.onlyMarks ? kNarrowShare : kSpottedShare) * cut.width;
@@ -382,13 +387,14 @@ bool DoubtSpots(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
   return count > 0;
 }
 
-// One tool serves both.
+// The most by which the widths of two holes may differ if one tool serves both.
 double MostApartOfOneSize(double width) {
   constexpr double kShare = 0.05;
   return std::max(kShare * width, bs_IsMetric() ? 0.25 : 0.01) + kPointTolerance;
 }
 
-// Where some have the width that is cut, and others are narrower, all sizes were selected for the tool of one.
+// If some holes have the width of the cut and others are narrower, holes of all sizes were selected for the tool of
+// one.
 void DoubtSizes(const HoleCut &cut, std::vector<HoleEnd> ends) {
   std::erase_if(ends, [](const HoleEnd &end) { return !end.isCircle; });
   const double apart = MostApartOfOneSize(cut.width);
@@ -406,7 +412,7 @@ void DoubtSizes(const HoleCut &cut, std::vector<HoleEnd> ends) {
                     {text_Format("%.4g", cut.width), std::to_string(narrower)}});
 }
 
-// `upper` are those of the selected ends that begin a hole.
+// `upper` are the selected ends at which a hole begins.
 void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &upper, const std::vector<HoleEnd> &selected) {
   if (cut.wideDepth <= holeends_WorthAQuestion() || DoubtSpots(cut, upper)) return;
   if (!cut.thread) DoubtSizes(cut, selected);
@@ -421,7 +427,8 @@ void DoubtOffAxis(const std::vector<HoleEnd> &ends) {
 
 // Threads.
 
-// Holes are drawn at the core of their thread or at its full width, and pipe taps cut up to 2.16 pitches off.
+// Whether a thread would go deep into the wall. Holes are drawn as wide as the core of their thread or as the whole
+// thread, and pipe taps differ from these by up to 2.16 pitches.
 bool IsFarOff(const HoleThread &thread, double cutWidth, double drawnWidth) {
   constexpr double kMostPitches = 2.2;
   const double intoWall = thread.isExternal ? drawnWidth - cutWidth : cutWidth - drawnWidth;

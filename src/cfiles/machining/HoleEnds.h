@@ -1,7 +1,7 @@
-// At which of the selected ends a hole begins. HoleCurves.h finds the ends in the selected curves.
+// Tells at which of the selected ends a hole begins. HoleCurves.h finds the ends in the selected curves.
 //
-// The flat areas of a part outline a hole at its upper end, at its steps, and at its floor or lower end; whoever
-// selects them all means one hole. And a circle may begin none: the part stands above the holes of its underside.
+// A hole in a part has a curve at its upper end, at each of its steps, and at its floor or lower end. Whoever selects
+// them all means one hole. And at some circles no hole begins: the part covers the holes of its underside.
 #pragma once
 
 #include <functional>
@@ -33,29 +33,33 @@ struct HoleCut {
   bool addsToolTip = false;  // the user's choice, for a drill whose point is as wide as it is
 };
 
-// Told of the holes that are made. It knows what the block and the other operations say of their depth.
+// Gets the holes that are made, and asks the user about depths that don't suit the block or the other operations.
 using HoleDepthJudge = std::function<void(const HoleCut &cut, std::span<const Vec3> holes)>;
 
-// So much metal in the way of a tool is worth a question.
+// The length of metal in the way of a tool above which the user is asked.
 double holeends_WorthAQuestion();
 
-// So far apart two ends are still on one axis: steps are drawn a little off it.
+// How far apart two ends on one axis may lie, seen from above. Steps are drawn a little off it.
 double holeends_AxisTolerance();
 
-// The centres at which holes begin, in the order of the ends. Those that may lie beside their axis are doubted.
+// Returns the centres at which holes begin, in the order of the ends.
 //
-// Of the ends on one axis only the uppermost counts, and those at which a drill enters the part again after it has come
-// out of it, as in the lower arm of a fork. Without a part it never does, nor where the hole above is so deep that it
-// has gone in there already.
+// Ends on one axis are one hole, which begins at the uppermost. But where a drill comes out of the part and enters it
+// again farther down, as in the lower arm of a fork, another hole begins, unless the upper hole is deep enough to go in
+// there, too. Without a part there is only the uppermost.
 //
-// Then the part tells what each circle is. Holes that it stands above, anywhere within the cut's width, are left out,
-// with a remark; where there are no others they stay and are doubted. So are holes that begin at their own floor or
-// lower end, and such as the part has less deep, or narrower, than they are cut. Without a part those are doubted that
-// a drill seems to spot, and makes far wider than they are drawn; else those that are drawn narrower than the cut,
-// where others have its width and none gets a thread. Last, a thread is doubted that is far wider than one of the
-// circles, or round a boss far narrower.
+// Circles that the part covers, anywhere within the width of the cut, are left out, with a remark. If it covers all
+// selected holes, all stay, and the user is asked.
+//
+// The user is also asked about
+// - holes whose centre may lie beside their axis
+// - with a part: holes that begin at their own floor or lower end, or at the bottom of the part
+// - with a part: holes that are less deep or narrower in it than they are cut
+// - without a part: holes that a drill seems only to spot, but makes far wider than they are drawn
+// - without a part: holes that are drawn narrower than the cut, if others have its width and none gets a thread
+// - an inside thread that is far wider than one of the circles, or an external one that is far narrower
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
-// The way down to a hole leads through what is still standing above it. So of holes less than `reach` apart, seen from
-// above, the upper one comes first.
+// Puts the upper one of two holes before the other if they are no more than `reach` apart, seen from above. Otherwise
+// the way down to the lower hole would lead through material that is still standing above it.
 void holeends_PutUpperFirst(double reach, std::span<Vec3> holes);

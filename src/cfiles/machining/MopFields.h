@@ -1,4 +1,4 @@
-// The fields of the parameter blocks, by the names that their sheets give them. The tests, the examples and `lab mill`
+// Every field of the parameter blocks, by the name that its sheet gives it. The tests, the examples and `lab mill`
 // write values by these names. The fields' places are those of the part file, which the compiler checks here.
 //
 //   cut roughDepth 12.5      its place in the block is 744, and it is a length

@@ -36,7 +36,7 @@ class Spindle {
   std::optional<ToolEntry *> loaded;
 };
 
-// Whether the toolpath was read from text, which may name other tools than the operation's.
+// Whether the toolpath may load another tool than the operation's: it names one, or was read from text.
 bool LoadsToolOfText(const MopRecord &op) {
   if (!op.toolpath) return false;
   const ClsRecord *load = cls_FindKeyword(*op.toolpath, nullptr, "LOADTL");

@@ -12,8 +12,8 @@
 #include "cfiles/machining/mop.h"
 #include "cfiles/toolpath/clsrecord.h"
 
-// The move with which `op` has to end when `next` follow it: straight up, until the farthest corner of the workpiece
-// from the axis can pass below the tool, or to the clearance of the 4th-axis operation that follows if that is higher.
-// None when the tool is as high already, or moves on before the table turns.
+// The move with which `op` has to end when `next` follow it: straight up, until the corner of the workpiece that is
+// farthest from the axis can pass below the tool, or to the clearance of the 4th-axis operation that follows if that is
+// higher. None when the tool is as high already, or moves on before the table turns.
 std::optional<ClsRecord> turn_RiseAfter(const MopRecord &op, std::span<MopRecord *const> next,
                                         const BoundingBox &workpiece, const MachineRecord &machine);

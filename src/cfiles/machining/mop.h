@@ -143,7 +143,8 @@ ObjectId mop_GetNewestId(const MopRecord &op);
 ObjectId mop_GetMaxId(const OperationRing &ring);
 
 bool mop_HasStockState(const MopRecord &op);
-// Whether the stock state is missing, or older than the operation's toolpath or tool. True also without a toolpath.
+// Whether the stock state is missing, or older than the operation, its toolpath or its tool. True also without a
+// toolpath.
 bool mop_IsStockStateStale(const MopRecord &op);
 // Whether the operation has a toolpath that was never cut into the stock, or has changed since. A toolpath that
 // couldn't be simulated isn't tried again.

@@ -17,17 +17,17 @@ struct JobBoxes {
   bool isStockDrawn = false;  // on curves: it may not fill its box
 };
 
-// Gives the height of transfers. In the automatic mode it is `offset` above stock, part and curves, and at least 5 mm
-// (0.2 inch). Without a stock, the top of part and curves stands for it; without these, 0 does. BadClearance for a mode
-// without a name.
+// Gives the height of transfers. In the automatic mode it is above stock, part and curves by `offset`, or by 5 mm (0.2
+// inch) if that is more. Without a stock, the top of part and curves stands for it; without these, 0 does. BadClearance
+// for a mode without a name.
 Status path_ComputeClearanceZ(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                               double &height);
 // The same for a driver that may not get the stock: then the block tells how far the stock rises above the part.
 Status path_ComputeClearanceOverStock(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                                       double &height);
 
-// The height above which the tool can hit nothing: the top of the stock, of the part or of the cut. Without a stock,
-// the block tells how far it rises above the others.
+// The height above which the tool can hit nothing: the top of the stock, of the part or of the cut, whichever is
+// highest. Without a stock, the block tells how far it rises above the others.
 double path_MaterialTop(const JobBoxes &boxes, const MopClearanceParams &clearance, double cutTop);
 // The same as path_ComputeClearanceOverStock, but always above path_MaterialTop: a height that isn't clearly above it
 // is replaced by that top plus `offset`, or plus 5 mm (0.2 inch) if that is more.

@@ -51,8 +51,8 @@ Status path_RequireMoves(const ClsToolpath &toolpath);
 // BadTolerances when one is negative or not finite, or both are below 1e-6.
 Status path_CheckTolerances(const MopCutParams &cut);
 
-// Remarks that material stays which the flutes alone could reach. If the shank `rubs` on other stock, the remark
-// doesn't say that it keeps off.
+// Remarks that the shank leaves material which the flutes alone could reach. The remark also says that the shank keeps
+// off, unless it `rubs` on other stock.
 void path_RemarkShank(const MillToolRecord &tool, bool rubs = false);
 // Remarks that the shank ploughs through what earlier operations have left.
 void path_RemarkShankInStock(const MillToolRecord &tool, double depth);

@@ -30,7 +30,7 @@ bool MakesHoles(const MopRecord &op) {
   return op.type == Drilling || op.type == Boring || op.type == HolePocketing;
 }
 
-// With those that need one.
+// Whether the operation makes holes, or works in holes that are there.
 bool WorksInHoles(const MopRecord &op) {
   return MakesHoles(op) || op.type == MopType::Tapping || op.type == MopType::ThreadMilling;
 }
@@ -39,8 +39,8 @@ double WidthOf(const MopRecord &op) {
   return op.type == MopType::HolePocketing ? op.strategy->cut.holeDiameter : 2 * Tool_Record(*op.tool).radius;
 }
 
-// Calls visit(end) for the end of each hole, without the tool's point, in the frame. Of a mill it gets all places: the
-// last one in a hole is on the axis.
+// Calls visit(end) for the end of each drilled hole, without the tool's point, in the frame. For a mill it gets all
+// positions: the last one in a hole is on the axis.
 template <class Visit>
 void ForEachEnd(const MopRecord &op, const CoordFrame &frame, Visit &&visit) {
   if (!op.toolpath || !op.tool) return;
@@ -58,14 +58,13 @@ void ForEachEnd(const MopRecord &op, const CoordFrame &frame, Visit &&visit) {
   }
 }
 
-// So far off is no allowance.
+// A distance above this is no allowance, but a mistake.
 double FarOff() { return bs_IsMetric() ? 5 : 0.2; }
 
 // Beside the block.
 
-// An offset stock's box isn't turned into the frame.
 void DoubtHolesBesideBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
-  if (workpiece.stock->kind == StockKind::PartOffset) return;
+  if (workpiece.stock->kind == StockKind::PartOffset) return;  // its box isn't turned into the frame
   BoundingBox reach = job_BoxesOf(workpiece).stock;
   bbox_ExpandBy(reach, cut.width / 2);
   remarks_AddDoubt("Holes beside the stock: %1.  Select only the holes of the part.",
@@ -74,7 +73,8 @@ void DoubtHolesBesideBlock(const Workpiece &workpiece, const HoleCut &cut, std::
 
 // Below the top of the metal.
 
-// Where the whole drawing lies low. A hole in the floor of a pocket may well be drilled before that is milled.
+// Whether much material stands above the top of the whole drawing at a hole. The hole's own height doesn't matter: in
+// the floor of a pocket it may well be drilled before the pocket is milled.
 bool BeginsTooLow(const Workpiece &workpiece, const HoleCut &cut, const Vec3 &hole) {
   const double drawn = workpiece.curves.max.z,
                above = standing_CoreTop(workpiece.standing, cut.width / 2, hole) - drawn;
@@ -82,7 +82,7 @@ bool BeginsTooLow(const Workpiece &workpiece, const HoleCut &cut, const Vec3 &ho
   return above > std::min(below, FarOff());
 }
 
-// Whether some do.
+// Asks about the holes that begin too low. True if there are any.
 bool DoubtBeginnings(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   const bool isReverse = cut.wideDepth == -DBL_MAX;  // it cuts upwards, and ends at its curve
   if (workpiece.part || isReverse) return false;
@@ -96,13 +96,14 @@ bool DoubtBeginnings(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 
 // Below the block.
 
-// Of all that is there.
+// The lowest height of the stock and the part.
 double Underside(const Workpiece &workpiece) {
   const JobBoxes boxes = job_BoxesOf(workpiece);
   return workpiece.part ? std::min(boxes.stock.min.z, boxes.part.min.z) : boxes.stock.min.z;
 }
 
-// Letters come out of a plate with the point alone. A mill without one cuts stencils, whatever is ticked.
+// Whether the operation carves letters with the point of its tool, which must not come out of the plate. A mill without
+// a point cuts stencils, whatever is ticked.
 bool CarvesLetters(const MopRecord &op) {
   if (op.type != MopType::Engraving || !op.tool) return false;
   if (op.tool->mill && MTOOL_EndHeight(*op.tool->mill) <= 0) return false;
@@ -110,7 +111,8 @@ bool CarvesLetters(const MopRecord &op) {
   return cut.engraveControl() != EngraveControl::OnCurves && cut.vCutting();
 }
 
-// A mill goes through a plate by its round or pointed end. In a hole that counts as a part of the depth.
+// The height of a mill's round or pointed end, which comes out of a plate when the mill goes through. 0 in holes and
+// letters, where the end counts as a part of the depth.
 double NarrowEnd(const MopRecord &op) {
   return op.tool->mill && !WorksInHoles(op) && !CarvesLetters(op) ? MTOOL_EndHeight(*op.tool->mill) : 0;
 }
@@ -128,7 +130,8 @@ struct Reach {
   double lowest, under, most;
 };
 
-// The text takes how far it is. What an operation that counts has done was accepted.
+// Asks about a tool that goes too far below the underside; `text` takes the distance. If an earlier operation that
+// `counts` goes as low, that was accepted.
 template <class Counts>
 void DoubtBelowBlock(const Workpiece &workpiece, const Reach &reach, Counts &&counts, std::string_view text) {
   const double below = reach.under - reach.lowest;
@@ -187,7 +190,7 @@ class HoleAxes {
     if (side == Side::Opposite) AddFromBelow(op);
   }
 
-  // A counterbore that ends where the hole begins is none, but a hole may have been spotted only.
+  // A counterbore that ends where the hole begins hasn't made the hole. A drill has, even if it has only spotted it.
   void AddFromHere(const MopRecord &op) {
     const double least = op.type == MopType::Drilling ? -DBL_MAX : holeends_WorthAQuestion();
     ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {
@@ -196,7 +199,7 @@ class HoleAxes {
     });
   }
 
-  // One that ends where the tool does is none, either.
+  // A hole from below that ends where this tool will end hasn't made the hole, either.
   void AddFromBelow(const MopRecord &op) {
     const double least = bs_GetTolerance(Tolerance::General);
     ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {
@@ -226,7 +229,7 @@ bool HasCutsFrom(Side side, const Workpiece &workpiece) {
 
 using Ways = std::vector<SinkingCircle>;
 
-// The ways end where earlier mills have come from the opposite side.
+// Shortens the ways to where earlier mills have come from the opposite side.
 Status EndAtOppositeCuts(const Workpiece &workpiece, Ways &ways) {
   const CoordFrame &frame = workpiece.frame, turned{{}, {kAxisX, -kAxisY, -kAxisZ}};
   const CoordFrame below{frame.origin, {frame.axes.x, -frame.axes.y, -frame.axes.z}};
@@ -256,7 +259,8 @@ Ways FromAbove(const std::vector<double> &begins, Ways ways) {
   return ways;
 }
 
-// Where the part is hollow round a way, and closed above, it has been cut from another side, or will be.
+// Lowers `metal` where the part is hollow round a way, and closed above: the hollow has been cut from another side, or
+// will be.
 void LeaveOutHollows(const Workpiece &workpiece, const Ways &ways, const std::vector<double> &begins,
                      std::vector<double> &metal) {
   const Geom &part = *workpiece.part;
@@ -284,7 +288,7 @@ std::vector<double> MetalOn(Ways ways, const std::vector<double> &begins, const 
   return metal;
 }
 
-// An operation that is still to be generated may make or deepen them.
+// Whether all earlier operations have been generated. One that hasn't may still make the holes, or make them deeper.
 bool KnowsEarlier(const Workpiece &workpiece) {
   return std::ranges::all_of(workpiece.earlier, [](const MopRecord *op) { return op->toolpath || !op->tool; });
 }
@@ -323,8 +327,8 @@ void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 
 // Below the block with the point alone.
 
-// Without a part, a blank that stands above the hole is thicker than what is made of it, and the hole may go through
-// that.
+// Whether a hole ends in the block, but the point of its drill comes out below. Without a part, this is false if the
+// blank stands above the hole: then it is thicker than what is made of it, and the hole may go through that.
 bool OnlyPointComesOut(const Workpiece &workpiece, const HoleCut &cut, const Vec3 &hole) {
   const BoundingBox &block = workpiece.stock->box;
   const double tolerance = bs_GetTolerance(Tolerance::General);
@@ -333,8 +337,8 @@ bool OnlyPointComesOut(const Workpiece &workpiece, const HoleCut &cut, const Vec
   return endsInBlock && !isInBlank && hole.z - cut.depth < Underside(workpiece) - tolerance;
 }
 
-// Whoever drills for a hinge or a magnet forgets the point. What is deeper than wide goes through more often, and where
-// the part has nothing below the hole it does.
+// Asks about holes from which only the point comes out: whoever drills for a hinge or a magnet forgets it. Holes that
+// are deeper than wide are more often meant to go through, and so are those below which the part has nothing.
 void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   const double least = holeends_WorthAQuestion();
   if (!cut.addsToolTip || cut.wideDepth <= least || cut.wideDepth > cut.width - kPointTolerance) return;
@@ -371,7 +375,8 @@ void job_DoubtMillDepth(std::string_view text, const MillToolRecord &tool, const
   const bool carves = CarvesLetters(job.operation);
   const double end = carves ? 0 : MTOOL_EndHeight(tool);
   const double most = carves ? bs_GetTolerance(Tolerance::General) : FarOff();
-  // What is out of date may be from a thicker plate. Holes and outlines that go through one tell nothing of letters.
+  // An operation that is out of date may be from a thicker plate. Holes and outlines that go through a plate tell
+  // nothing of letters.
   const auto isAccepted = [&](const MopRecord &op) {
     const bool isGood = op.toolpath && (mop_GetOutdatedParts(op) & ~kMopFeedsChanged) == 0;
     return isGood && op.toolpath->id <= job.workpiece.acceptedUntil && (!carves || CarvesLetters(op));

@@ -126,8 +126,8 @@ Status FindShankAtPart(PathRun &run, bool &isHeldOff) {
   return Status::Ok;
 }
 
-// Remarks on a shank that touches the stock, or that holds the tool off the part. The remark says that the shank keeps
-// off only if it doesn't rub on the stock either.
+// Remarks on a shank that goes into the stock, or holds the tool off the part. Only of a shank that doesn't even rub on
+// the stock does the remark say that it keeps off.
 Status TellOfShank(PathRun &run) {
   const double worthAWord = bs_IsMetric() ? 0.3 : 0.012, rub = worthAWord / 3;
   bool isHeldOff = false;

@@ -53,11 +53,12 @@ std::optional<CellCrossing> SBUFFTrace_FindStart(const ToolHeightGrid &grid, Cro
 // Goes through a side into the next cell, and names the side from there; false when either cell is outside the grid.
 bool SBUFFTrace_StepCell(const ToolHeightGrid &grid, GridNode &cell, CellSide &side);
 
-// The crossing by which the contour leaves the cell. Of two it is the nearer; of more it is the one that lies most in
-// the direction from `current` to its second position.
+// The crossing by which the contour leaves the cell: of two the nearer, of more the one that lies most in the contour's
+// direction at `current`.
 std::optional<CellCrossing> SBUFFTrace_NextCrossing(const ToolHeightGrid &grid, CrossingRings &columnRings,
                                                     CrossingRings &rowRings, GridNode cell, const TracePoint &current);
-// The nearest. None of two that are nearer to each other, nor of a larger even number: those pair up among themselves.
+// The same, but always the nearest crossing, as measured by `distance`. There is none if the cell has two that are
+// nearer to each other than to `current`, or an even number above two: such crossings belong to each other.
 std::optional<CellCrossing> SBUFFTrace_NextCrossingByDistance(const ToolHeightGrid &grid, CrossingRings &columnRings,
                                                               CrossingRings &rowRings, const CrossingDistance &distance,
                                                               GridNode cell, const TracePoint &current);

@@ -7,7 +7,7 @@
 //   QX_TRY(proj_ProjectRotarySegment(*projector));
 //
 // The tool always comes from outside the part, however near to the axis the segment lies. Still, plan segments at least
-// as far out as the part reaches, because the steps between positions are measured on them. If you do, and f is the
+// as far out as the part reaches, because the distances between positions are measured on them. If you do, and f is the
 // projection's mean tolerance, the move between two valid neighbours (TPOSRadialCut.h) cuts no deeper than f into the
 // part, and at a wall no farther than f into the wall. Between two invalid neighbours the tool reaches the axis.
 //

@@ -15,7 +15,7 @@
 
 #include "cfiles/toolpath/tools/MTOOL.h"
 
-// The underside of a tool that is sunk to a depth.
+// The underside of a tool, up to the greatest depth to which it is sunk.
 class ToolFoot {
  public:
   ToolFoot(const MillToolRecord &millTool, double depth);

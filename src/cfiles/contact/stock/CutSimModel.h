@@ -1,6 +1,6 @@
-// The part of the simulation's model that the stock, which holds the model, has to know. The simulation lives above the
-// engine: it derives its own record from this one, and serves the calls below through the host table. Until it does so,
-// the calls that return a status fail.
+// The model that the simulation cuts: as much of it as the stock, which holds it, has to know. The simulation lives
+// above the engine: it derives its own record from this one, and serves the calls below through the host table. Until
+// it does so, the calls that return a status fail.
 #pragma once
 
 #include <string>

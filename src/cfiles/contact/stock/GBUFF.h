@@ -28,7 +28,7 @@ inline constexpr std::int64_t kMaxMapNodes = 250'000'000;
 // How the heights were made. The numbers, here and below, are stored in files.
 enum class HeightMapKind : std::int32_t { ToolTips = 0, Surface = 2, Box = 3, LayoutOnly = 4 };
 
-// What a map is built with: a sum of these.
+// What a map is to hold: a sum of these.
 using MapContent = std::int32_t;
 inline constexpr MapContent kMapHeights = 0x1, kMapNormals = 0x10, kMapLayoutOnly = 0x100;
 inline constexpr MapContent kMapFailed = -1;  // what a failed build leaves

@@ -3,6 +3,6 @@
 
 #include "cfiles/machining/mop.h"
 
-// Whether the tool of `later` goes where `before` has cut from above, and would meet more material there with `after`
-// in its place. `after` is null when nothing takes that place. True also when this can't be told.
+// Whether `before` has cut from above where the tool of `later` goes, and `after` in its place would leave more
+// material there. `after` is null when nothing takes that place. True also when this can't be told.
 bool stock_LosesCut(const MopRecord &before, const MopRecord *after, const MopRecord &later);

@@ -26,6 +26,6 @@ class LevelWalls {
   const std::vector<double> heights;
 
  private:
-  // The walls between two nodes, by both of them; the highest wall comes last.
+  // The walls between two nodes, under the numbers of both; the highest wall comes last.
   std::unordered_map<std::size_t, std::vector<SharedWall>> kept;
 };

@@ -116,8 +116,8 @@ Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, double re
   return Status::Ok;
 }
 
-// Writes a placeholder for the linker. Two points above each other get one as well if the next pass is to have its
-// leads there.
+// Writes a placeholder for the linker, even between two points above each other: the next pass is to have its leads
+// there.
 void WritePlaceholder(PathRun &run, const Vec3 &from, const Vec3 &to) {
   cls_AddLinkGoto(FeedClass::Retract, {from.x, from.y, run.transferHeight}, run.toolpath);
   cls_AddLinkGoto(FeedClass::Transfer, {to.x, to.y, run.transferHeight}, run.toolpath);

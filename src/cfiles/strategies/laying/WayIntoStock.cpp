@@ -118,8 +118,8 @@ class WayThroughMetal {
     if (depth > deepest.depth) deepest = {depth, tip};
   }
 
-  // How deep the tip is in solid metal, or 0 if it isn't deeper than the deepest way so far. For that one low node is
-  // enough: where it is cut, not all stands.
+  // How deep the tip is in solid metal. 0 if the nearest node alone shows that it isn't deeper than the deepest way so
+  // far.
   double DepthAt(const Vec3 &tip) {
     if (NearestTop(tip) - tip.z <= deepest.depth) return 0;
     cutter.Lift();

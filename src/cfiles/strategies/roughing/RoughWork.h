@@ -15,7 +15,7 @@ struct RoughWork {
   HeightMap part;
   HeightMap material;  // the lowest tip that touches none of what is still standing; it errs upwards
   HeightMap uncut;     // the same for the flutes alone, before the first cut
-  // These have a value for each node of the maps:
+  // The next two have a value for each node of the maps.
   std::vector<float> start;  // the material that is worth cutting, before the first cut
   FieldMask inRegions;
   double intoTheAir = 0;  // steps by which an area goes on there, so that a thin layer on a wall is one

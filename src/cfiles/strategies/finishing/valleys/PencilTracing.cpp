@@ -32,7 +32,8 @@ void Absorb(bool steep, double limit, std::vector<ValleyStretch> &stretches) {
   stretches = std::move(merged);
 }
 
-// Splits a line into steep stretches, which hold, and flat ones, and leaves out those that the block doesn't want.
+// Splits a line into steep stretches, of which `holds` is true, and flat ones. Leaves out those that the block doesn't
+// want.
 std::vector<ValleyStretch> SplitBySlope(const ValleyLine &line, const MopCutParams &cut) {
   if (!cut.splitCuts) return {{false, line}};
   std::vector<ValleyStretch> stretches = valley_Stretches(

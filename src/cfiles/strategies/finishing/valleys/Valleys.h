@@ -9,6 +9,6 @@
 // Makes one pass along each corner. FlatTool for a tool without a corner radius.
 Status path_PencilTracing(const PathJob &job, ClsToolpath &toolpath);
 
-// Clears the strips that a larger ball has left between its two contacts, and then the corners themselves. Is shown
-// that ball, and leaves the projection built for its own tool.
+// Clears the strips that a larger ball has left between its two contacts, and then the corners themselves. The job's
+// projection must be built for that ball. It is rebuilt for the operation's own tool on the way.
 Status path_ValleyReMachining(const PathJob &job, ClsToolpath &toolpath);
