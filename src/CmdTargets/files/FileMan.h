@@ -40,7 +40,7 @@ class CFileMan {
   // in this unit, too.
   void RemarkUnitsOfTools() const;
   void RemarkUnitsOfNewParts() const;
-  // Writes these chunks of the part. If that fails, it is WriteFailed, and the old file stays as it was.
+  // Writes these chunks of the part. If that fails, the old file stays as it was, and the status is WriteFailed.
   Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
 
   // Replaces tools, machine and operations by those of a knowledge base or a part file, without regions and toolpaths.
