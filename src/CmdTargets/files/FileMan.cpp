@@ -51,7 +51,7 @@ std::string WhatAJobLacks(Status status) {
   return report_Text(status);
 }
 
-// The next roughing would take a box round the part for it.
+// Asks for a stock, for without one the next roughing would start from a box round the part.
 UserText WhatAStockLacks(Status status) {
   if (status == Status::CannotOpenFile)
     return {0, "Please define the stock.  The job's stock is missing, because its file cannot be opened."};
@@ -61,7 +61,7 @@ UserText WhatAStockLacks(Status status) {
 
 std::string UnitsText(const PartModel &part) { return appsup_Text({0, part.IsMetric() ? "millimeters" : "inches"}); }
 
-// Solids are scaled when they are read, so it takes that again to have them in another unit.
+// Solids are scaled when they are read, so the file must be read again if the unit was wrong.
 void RemarkUsualUnits(const PartModel &part) {
   remarks_Add({0,
                "The file was read in %1, the unit of new parts.  If that is wrong, choose the other unit in Part > "
@@ -69,7 +69,8 @@ void RemarkUsualUnits(const PartModel &part) {
                {UnitsText(part)}});
 }
 
-// The next roughing would take a box round the part for it, and others cut through the solid block at rapid.
+// Asks for a stock, for without one the next roughing would start from a box round the part, and other operations would
+// cut through the solid block at rapid.
 void RemarkLostStock(const PartModel &part) {
   const auto setsZero = [](const Owned<MopRecord> &op) { return op->type == MopType::SetMcs; };
   remarks_Add(
@@ -177,7 +178,7 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   return Status::Ok;
 }
 
-// Else a mill of 1/2 inch would be one of 0.5 mm.
+// Replaces the tools if the part got another unit, or says that they stay: a 1/2 inch mill is then one of 0.5 mm.
 void CFileMan::FitToolsToUnits(UnitMode before, Overwrite overwrite) {
   if (part.GetUnitMode() == before) return;
   if (!overwrite.All() || !CToolMan(part).ReplaceByUsualTools()) RemarkUnitsOfTools();
@@ -192,7 +193,7 @@ void CFileMan::RemarkUnitsOfNewParts() const {
   remarks_Add({0, "From now on, new parts are also in %1.", {UnitsText(part)}});
 }
 
-// Its regions come in as they are, not joined: the operation points to them.
+// The regions of the job aren't joined like other curves, because its operation points to them.
 Status CFileMan::OpenPartnerJob(const std::string &path, Warnings &warnings) {
   KVBBatchJob job;
   const Status status = status_Guard([&] { return KVBBatchJob_Run(path, job); });
@@ -237,7 +238,7 @@ void LeavePart(const OperationRing &operations) {
 
 }  // namespace
 
-// Operations go before the curves that they point to.
+// Operations are removed before the curves, for they point to them.
 bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   zeros_NotePlaces(part);
   if (overwrite.geometry || part.GetObjectCount() == 0) part.setup.convertible.reset();
@@ -266,7 +267,7 @@ Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
   return Status::Ok;
 }
 
-// They know nothing of the surfaces, the stock, the frame and the rotary axis that stay.
+// The toolpaths of the file were made without the surfaces, stock, frame and rotary axis that stay in the part.
 bool CFileMan::HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const {
   const OperationRing &before = part.GetOperationRing();
   if (part.GetSurfaceCount() > 0 || part.GetStock()) return false;
@@ -331,7 +332,7 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
   part.AppendOperations(std::move(contents.operations));
 }
 
-// Who goes on with a job cuts the same material.
+// The next operation starts with the tool and the feeds of the last one that mills, for it will cut the same material.
 void CFileMan::GoOnFromLastMill() {
   const MopRecord *last = nullptr;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {

@@ -22,37 +22,43 @@ class CFileMan {
  public:
   explicit CFileMan(PartModel &model) : part(model) {}
 
-  // A part file, a partner's job, or any format that holds geometry. The part takes the file's unit when all is
-  // overwritten or it is empty; else another unit is UnitsMismatch. A file that names none is taken in that of new
-  // parts if it replaces all, else in the part's; a STEP file is converted to it. Tools of another unit give way to the
-  // library for this one (ToolMan.h) when all is overwritten. Remarks say what became of the unit by that, and of tools
-  // that stay.
+  // Opens a part file, a partner's job, or any format that holds geometry.
   //
-  // A part file that brings operations also brings the choice for the next one: tool, speed and feeds of the last that
-  // mills.
+  // Units: the part takes the unit of the file if all is overwritten or the part is empty; else a file in another unit
+  // is UnitsMismatch. A file that names no unit is read in the unit of new parts if all is overwritten, else in the
+  // part's. A STEP file is converted to that unit. A remark says so if the part gets another unit because the file
+  // names none.
+  //
+  // Tools: if the part gets another unit with a file that brings no tools, and all is overwritten, the tool library for
+  // the new unit (ToolMan.h) replaces the part's tools. If the tools stay, a remark says that their sizes were not
+  // converted.
+  //
+  // Next operation: after a part file that brings operations it starts with the tool, the speed and the feeds of the
+  // last operation that mills.
   Status OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness);
-  // For when the part has got another unit, and for when new parts get that of this one.
+  // Remarks for a part that got another unit: the sizes of its tools were not converted, and new parts are from now on
+  // in this unit, too.
   void RemarkUnitsOfTools() const;
   void RemarkUnitsOfNewParts() const;
-  // The old file stays whole unless the new one is. WriteFailed.
+  // Writes these chunks of the part. If that fails, the old file stays as it was, and the status is WriteFailed.
   Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
 
   // Replaces tools, machine and operations by those of a knowledge base or a part file, without regions and toolpaths.
-  // ReadFailed when any of that is lost. A part from a STEP file that has no operations is converted to its unit; any
-  // other part of another unit is UnitsMismatch.
+  // ReadFailed if any of these can't be read. If the file is in another unit, a part without geometry takes that unit,
+  // and one from a STEP file that has no operations is converted to it; any other part is UnitsMismatch.
   Status LoadKnowledgeBase(const std::string &path);
   Status SaveKnowledgeBase(const std::string &path) { return WritePart(path, kKnowledgeBase); }
 
-  // A stock of the surfaces of a file.
+  // Makes a stock of the surfaces in a file.
   Status ReadStock(const std::string &path, Owned<StockRecord> &made);
 
   enum class StlForm { Ascii, Binary };
   // Asks whether several surfaces shall become one in a binary file.
   Status ExportPartStl(const std::string &path, StlForm form);
-  // As it has been cut so far.
+  // Writes the stock as the simulation has cut it so far.
   Status ExportSimulationStl(const std::string &path);
 
-  // What was read comes into the part.
+  // These two move what was read into the part.
   Status InstallPart(PartFileContents contents, Overwrite overwrite);
   Status InstallImport(ImportedPart imported, Overwrite overwrite);
 
@@ -62,13 +68,13 @@ class CFileMan {
   Status OpenPartFile(const std::string &path, Overwrite overwrite, Warnings &warnings);
   Status OpenGeometry(const std::string &path, Overwrite overwrite, Warnings &warnings);
   Status OpenPartnerJob(const std::string &path, Warnings &warnings);
-  // Of a file that names none.
+  // The unit in which a file is read that names none.
   UnitMode UsualUnits(Overwrite overwrite) const;
   Status ReadPart(const std::string &path, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents);
   Status AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite);
-  // Whether operations stay that have lost the stock by it.
+  // Removes what is overwritten, and sets the part's unit. True if operations stay that have lost their stock.
   bool MakeRoom(std::optional<UnitMode> units, Overwrite overwrite);
-  // Whether the toolpaths of a file are as good here as there.
+  // Whether the toolpaths of a part file are still good in this part.
   bool HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const;
   void InstallGeometry(PartFileContents &contents, Overwrite overwrite);
   void InstallMachining(PartFileContents &contents, ListMerge merge);
@@ -78,7 +84,7 @@ class CFileMan {
   PartModel &part;
 };
 
-// With the part's unit and tolerances.
+// A request with the part's unit and tolerances.
 ImportRequest part_ImportRequest(const PartModel &part, const std::string &path, ImportUse use);
 
 // Makes the layers that a file brings, or one for each of its levels, and enters their names into its attributes.

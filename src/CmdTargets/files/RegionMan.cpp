@@ -22,8 +22,8 @@ bool HasExtensionInOneCase(const std::string &path) {
   return !has('a', 'z') || !has('A', 'Z');
 }
 
-// Without the text behind it, as in "1 outline" or "2;". But "4-7", "2.5" and "1 2" stay whole: to take the first
-// number of them would be to misread them.
+// The number in a word, without the text behind it, as in "1 outline" or "2;". But "4-7", "2.5" and "1 2" stay whole:
+// to take their first number would be to misread them.
 std::string NumberOf(std::string_view word) {
   std::string_view rest = word = MStr_Trimmed(word);
   const std::optional<int> number = text_TakeInt(rest);
@@ -41,7 +41,7 @@ void ReadAssociation(std::string line, RegionAssociations &associations) {
   for (std::string_view word; !(word = MStr_TakeWord(values)).empty();) curves.push_back(NumberOf(word));
 }
 
-// Both null for a word that is no number, or that of nothing.
+// These return null if the word is no number, or nothing has that number.
 
 MopRecord *OperationOf(const std::string &word, const PartModel &part) {
   const int number = text_ParseInt(word).value_or(0);
@@ -55,7 +55,7 @@ const MGraphic *CurveOf(const std::string &word, const PartModel &part) {
   return curve && !curve->IsDeleted() ? curve : nullptr;
 }
 
-// In the user's words; empty when all exist.
+// Which operation or curve doesn't exist, in words for the user; empty when all do.
 std::string FindMissing(const RegionAssociations &associations, const PartModel &part) {
   for (const auto &[number, curves] : associations) {
     if (curves.empty()) continue;

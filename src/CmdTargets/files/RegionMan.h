@@ -7,33 +7,36 @@
 #include "CmdTargets/files/PartFormats.h"
 #include "CmdTargets/part/PartModel.h"
 
-// For each operation, counted from 1, its curves, counted from 1 with the deleted ones:
+// The curves for each operation. Both are counted from 1, the curves with the deleted ones:
 //
 //   [RegionAssociations]
 //   1:=3, 4
 //
-// As they are written, for what is no number has to be named to the user; but a number goes without the text behind it.
+// The words stay texts, for a word that is no number has to be named to the user. Of a number with text behind it only
+// the number stays.
 using RegionAssociations = std::map<std::string, std::vector<std::string>>;
 
-// ReadFailed unless it begins with that word. Of two lines for one operation the later counts.
+// Reads such a file. ReadFailed unless it begins with "[RegionAssociations]". Of two lines for one operation the later
+// one counts.
 Status regions_ReadAssociations(InputFile &file, RegionAssociations &associations);
 
-// What a file of curves holds, in its own unit, and into no database. BadFileType, without a message, unless the
-// extension is known and all in one case.
+// Reads a file of curves, in the file's own unit. The curves don't go into the part. BadFileType, without a message, if
+// the extension is unknown or mixes capitals and small letters.
 Status regions_Read(const std::string &path, const PartModel &part, ImportedPart &imported);
 
 class CRegionMan {
  public:
   explicit CRegionMan(PartModel &model) : part(model) {}
 
-  // Into the database, where curves that meet end to end are joined; gives the new ones, which the caller makes
-  // undoable.
+  // Adds the curves of a file to the part, where those that meet end to end are joined. `added` gets the new curves,
+  // which the caller makes undoable.
   Status ImportCurves(const std::string &path, ObjectList &added);
 
-  // The curves on visible layers, as a region file.
+  // Writes the curves on visible layers to a region file.
   Status ExportRegions(const std::string &path) const;
 
-  // Adds the curves to the operations' regions. NoValidData, and nothing changes, when one of either does not exist.
+  // Adds the curves that a file names to the regions of its operations. NoValidData, and nothing changes, if one of
+  // these curves or operations doesn't exist.
   Status ApplyRegionAssociations(const std::string &path);
 
  private:

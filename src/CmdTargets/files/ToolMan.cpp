@@ -15,7 +15,7 @@
 
 namespace {
 
-// One that is not where its path says may lie beside the library.
+// Reads the outline of a user-defined mill. If it isn't where its path says, it may lie beside the library.
 Owned<Trace> ReadProfile(const std::string &library, std::string path, const PartModel &part) {
   if (!util_FileExists(path)) path = std::filesystem::path(library).parent_path() / path;
   return toolprofile_Read(path, part);
@@ -28,14 +28,14 @@ Status ReadLibrary(const std::string &path, const PartModel &part, ToolList &too
   return status_Guard([&] { return toollibrary_Read(file, readProfile, tools, faultyLines); });
 }
 
-// Of what cuts. Lengths change with every clamping.
+// Compares only the sizes of the part that cuts: lengths change with every clamping.
 bool IsOfOtherSize(const CuttingTool &a, const CuttingTool &b) {
   constexpr double CuttingTool::*kSizes[] = {&CuttingTool::radius, &CuttingTool::cornerRadius, &CuttingTool::taperAngle,
                                              &CuttingTool::tipAngle, &CuttingTool::threadPitch};
   return std::ranges::any_of(kSizes, [&](auto size) { return !bs_IsEqualTol(a.*size, b.*size, kPointTolerance); });
 }
 
-// Empty when there is nothing to tell. A library without numbers has no others.
+// How the two tools differ, in words for the user; empty if they don't. Number 0 means that the library has no numbers.
 std::string DifferenceOf(const CuttingTool &kept, const CuttingTool &there) {
   std::string difference;
   if (there.toolNumber != 0 && there.toolNumber != kept.toolNumber) {
@@ -46,7 +46,7 @@ std::string DifferenceOf(const CuttingTool &kept, const CuttingTool &there) {
   return difference + (difference.empty() ? "" : ", ") + appsup_Text({0, "a different size there"});
 }
 
-// Of a name that the library has twice, its first tool counts.
+// Names the part's tools that are different in the library. If the library has a name twice, its first tool counts.
 void RemarkKeptTools(const ToolList &tools, const ToolList &library) {
   constexpr int kMostNames = 20;
   std::unordered_map<std::string, const CuttingTool *> unseen;
@@ -137,7 +137,7 @@ Status CToolMan::LoadToolLibrary(const std::string &path) {
   const bool foundTools = counts.added + counts.duplicates > 0;
   if (foundTools || reasons.remarks.empty())
     appsup_ShowMessage(counts.duplicates == 0 ? loaded : loadedSome, MessageIcon::Information);
-  // The last may name tools of the part.
+  // The last remark always stays, for it may name tools of the part.
   if (reasons.remarks.size() > kMostReasons)
     reasons.remarks.erase(reasons.remarks.begin() + kMostReasons - 1, reasons.remarks.end() - 1);
   if (counts.faultyLines > 0)

@@ -13,28 +13,28 @@ class CToolMan {
  public:
   explicit CToolMan(PartModel &model) : part(model) {}
 
-  // Appends its tools, and makes it the settings' library for the part's unit, unless it has none. A remark names those
-  // that the part keeps although the library has them otherwise; else it says nothing of itself: for start-up and the
-  // batch.
+  // Appends the tools of a library to those of the part. If the library has any, it becomes the settings' library for
+  // the part's unit. A remark names the tools that the part keeps although they are different in the library. Shows no
+  // messages: start-up and the batch use this.
   Status ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts);
 
-  // The settings' library for the part's unit, if there is one. That it can't be read only the log says.
+  // Reads the settings' library for the part's unit, if there is one. If that fails, only the log says so.
   void ReadUsualTools();
-  // Of a part that goes on with its tools: the same remark about that library.
+  // Call this for a part that goes on with its tools. A remark names those that are different in the settings' library.
   void CompareWithUsualTools();
-  // The same library in place of the part's tools, none of which is in use. False, and they stay, where there are none
-  // or it has none.
+  // Replaces the part's tools, none of which may be in use, by those of the settings' library. Returns false, and the
+  // tools stay, if there are none or the library gives none.
   bool ReplaceByUsualTools();
 
   // For the commands: both tell the user how it went.
   Status LoadToolLibrary(const std::string &path);
   Status SaveToolLibrary(const std::string &path) const;
-  // Before the file dialog: says so when there are none.
+  // Call this before the file dialog for SaveToolLibrary: tells the user if there are no tools to save.
   bool CheckHasTools() const;
 
  private:
   PartModel &part;
 };
 
-// "2 lines of the library gave no tool."
+// "Lines of the library without a valid tool: 2."
 UserText toolman_FaultyLinesText(int count);

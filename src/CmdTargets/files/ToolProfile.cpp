@@ -12,8 +12,8 @@
 
 namespace {
 
-// From the tip up. An axis or the other half of the tool that was drawn with it makes another curve of it; an axis that
-// meets the tip from below also makes it begin with an upright line.
+// Whether the curve runs from a tip up, as the profile of a tool does. If the axis or the other half of the tool was
+// drawn with it, the joined curve is closed, has its tip in the middle, or begins with an upright line.
 bool IsToolProfile(const Trace &curve) {
   const double tolerance = bs_GetTolerance(Tolerance::General);
   const BoundingBox box = trace_GetTightBox(curve);
@@ -25,7 +25,8 @@ bool IsToolProfile(const Trace &curve) {
          std::abs(next.x - tip.x) > tolerance;
 }
 
-// What comes near to a corner or an end goes on from there: behind a gap, or where the line of an edge meets it.
+// Whether no other piece comes near a corner or an end of the curve. There the profile would go on: behind a gap, or
+// where the line of an edge meets it.
 bool IsWhole(const Trace &curve, const TraceList &pieces) {
   const double widestGap = bs_IsMetric() ? 1 : 0.04;
   return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
@@ -36,7 +37,8 @@ bool IsWhole(const Trace &curve, const TraceList &pieces) {
   });
 }
 
-// One line or arc from the tip to the full width tells all of a V-bit or a core box, also where it meets its axis.
+// Whether a single line or arc is the whole profile, as of a V-bit or a core box bit. Then all other pieces are
+// upright, like the axis, or lie above it within its width.
 bool IsWholeAlone(const Trace &curve, const TraceList &pieces) {
   const double hair = bs_IsMetric() ? 0.1 : 0.004;
   BoundingBox room = trace_GetTightBox(curve);
@@ -49,7 +51,8 @@ bool IsWholeAlone(const Trace &curve, const TraceList &pieces) {
   });
 }
 
-// A drawing may have it in lines and arcs.
+// The first piece if it has several lines and arcs, else what single ones make when they are joined, as a drawing may
+// have them. Null if that is no profile.
 Owned<Trace> ProfileOf(TraceList pieces) {
   if (trace_CountElements(*pieces.head->trace) > 1) return std::move(pieces.head->trace);
   Owned<Trace> first = trace_Copy(*pieces.head->trace);

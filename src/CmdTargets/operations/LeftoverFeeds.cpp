@@ -11,7 +11,7 @@ bool HasOwnWidth(const ToolEntry &tool) {
   return tool.mill ? !MTOOL_IsTapered(tool.mill->shape) : tool.drill->kind != DrillToolKind::CenterDrill;
 }
 
-// Drills engrave, too.
+// Whether a mill mills, or a drill drills. Drills can also engrave.
 bool SuitsItsTool(const MopRecord &op) {
   return op.tool->mill ? mop_GetCategory(op) == MopCategory::Milling : op.type == MopType::Drilling;
 }
@@ -110,7 +110,8 @@ class Comparison {
   const double listedPerTooth;
 };
 
-// Who goes on with a tool goes on with its feeds, unless another speed was typed or another material chosen.
+// The operation before the new one, if it has the same tool and the speeds of `own`, so that the new one can go on with
+// its feeds. Null if another speed was typed there, or another material chosen.
 const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own, const PartModel &part) {
   const MopRecord *last = part.GetOperationBeforeNew();
   const bool isSame = last && last->tool == op.tool && last->feeds &&

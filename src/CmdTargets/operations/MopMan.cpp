@@ -66,7 +66,7 @@ HeightZero ZeroOfNew(const PartModel &part) {
   return {setMcs ? setMcs->birth : 0, frame, bbox_IsValid(surfaces) ? surfaces.max.z : NAN};
 }
 
-// A zero may move aside.
+// Whether heights from both zeros mean the same. They do if one zero only lies to the side of the other.
 bool AreHeightsEqual(const HeightZero &a, const HeightZero &b) {
   if (a.setMcs == b.setMcs) return true;
   const double rise = Dot(b.frame.origin - a.frame.origin, b.frame.axes.z);
@@ -81,14 +81,15 @@ bool CutsFromTypedTop(MopType type) {
   return std::ranges::count(kAlongCurves, type) > 0;
 }
 
-// Counted from another zero, the cut would begin too high or too low.
+// Switches off a "Top (T)" that was typed for another zero: the cut would begin too high or too low.
 void DropOtherTop(const PartModel &part, MopRecord &record) {
   if (!CutsFromTypedTop(record.type)) return;
   const std::optional<HeightZero> last = part.setup.sheets.ZeroOf(record.type, part.GetUnitMode());
   if (last && !AreHeightsEqual(*last, ZeroOfNew(part))) record.strategy->cut.useGivenZ = 0;
 }
 
-// A turned table keeps it, for a round bar is as high at each angle.
+// Doubts a "Top (T)" that was typed on a lower side of the part. It is kept when the table turns, for a round bar is as
+// high at each angle.
 void DoubtTopOfLowerSide(const PartModel &part, const MopRecord &record) {
   if (!CutsFromTypedTop(record.type)) return;
   if (!part.setup.sheets.HasTopOfLowerSide(ZeroOfNew(part), part.GetUnitMode(), record)) return;
@@ -150,7 +151,7 @@ Status MakeBoxStock(PartModel &part) {
   return Status::Ok;
 }
 
-// BadArgument when there is none afterwards.
+// Simulates the stock that `reference` leaves, unless that was done. BadArgument if there is none afterwards.
 Status SimulateRest(MopRecord &reference, PartModel &part) {
   if (!reference.toolpath) {
     return Refuse({0, "The previous operation has no toolpath.  Please generate it first."});
@@ -173,14 +174,15 @@ void FollowPart(const CoordFrame &frame, const PartModel &part, MopCutParams &cu
   if (!cut.useBottomZ) cut.bottomZ = box.min.z;
 }
 
-// Who has asked for arcs in a plane gets them, whatever the preference says.
+// Whether the operation asks for arcs in the plane of this circle. Such arcs stay, whatever the preference says.
 bool IsInFittedPlane(const ClsCircle &circle, std::int32_t planes) {
   const auto isAlong = [&](const Vec3 &normal) { return Length(Cross(circle.axis, normal)) <= kPointTolerance; };
   return ((planes & kFitArcsInXY) && isAlong(kAxisZ)) || ((planes & kFitArcsInXZ) && isAlong(kAxisY)) ||
          ((planes & kFitArcsInYZ) && isAlong(kAxisX));
 }
 
-// Once for each toolpath that was computed.
+// Turns arcs into lines, and the tip into the centre of the tool's round end, as the settings ask. Call it only once
+// for a toolpath: each call shifts it.
 Status FinishToolpath(const Settings &settings, MopRecord &op) {
   const MopCutParams &cut = op.strategy->cut;
   if (!(settings.outputLinearizedArcs & kKeepArcs)) {
@@ -194,8 +196,9 @@ Status FinishToolpath(const Settings &settings, MopRecord &op) {
   return Status::Ok;
 }
 
-// A toolpath that was not computed just now stays behind, and is out of date. The feeds of an operation that was there
-// keep their id, which tells whether the next one still has them.
+// Gives the operation the blocks and the tool of `record`, and its toolpath. If none was computed, the old toolpath
+// stays, and is out of date. The feeds of an edited operation keep their id, which tells whether the next operation
+// still has the same feeds.
 void TakeOver(MopRecord &record, MopRecord &op) {
   const bool keepsToolpath = op.toolpath && !record.toolpath, keepsFeeds = op.feeds && record.feeds;
   const ObjectId keptId = keepsToolpath ? op.toolpath->id : 0;
@@ -325,7 +328,8 @@ void OfferNewDepth(const MopBlocks &before, const MopRecord &edited, PartModel &
   part.UpdateAllViews(HintOperationChanged);
 }
 
-// The next new one of its kind begins with what was typed; only a drill makes the last hole again.
+// Whether the next new operation of this type starts from the values that were typed here. A new drilling starts from
+// the last hole that was made.
 bool IsTypedForNext(const MopDraft &draft) { return !draft.edited && draft.record.type != MopType::Drilling; }
 
 void ShowOtherThanDoubts(std::vector<Remark> remarks) {
@@ -396,7 +400,7 @@ void NoteRestOfSheet(const MopRecord &record, const MopRecord *edited, const Par
 
 double DepthOf(const MopRecord *drilling) { return drilling->hole->drillDepth; }
 
-// A countersink takes it from its width.
+// Whether the operation drills to its typed depth. The depth of a countersink follows from its width.
 bool DrillsToItsDepth(const MopRecord &op) {
   return op.type == MopType::Drilling && op.hole->drillCycle != ClsCycleSubType::Countersink;
 }
@@ -409,8 +413,8 @@ std::vector<const MopRecord *> DrillingsBeforeNew(const PartModel &part) {
   return drillings;
 }
 
-// Who goes on to deeper holes with the same drills means it: the one that has made such since `last` has made some as
-// deep as that, too.
+// Whether a drill has made holes of this depth since `last`, and before that some as deep as those of `last`. Then the
+// user goes on to deeper holes with the same drills, and means it.
 bool GoesOnDeeper(const std::vector<const MopRecord *> &drillings, const MopRecord *last, double depth) {
   const auto end = std::ranges::find(drillings, last);
   const auto deeper = std::ranges::find(drillings.begin(), end, depth, DepthOf);
@@ -419,7 +423,8 @@ bool GoesOnDeeper(const std::vector<const MopRecord *> &drillings, const MopReco
          });
 }
 
-// A drill keeps no depth of its own, which surprises who leaves it alone.
+// Doubts a depth that the user left as it was proposed, if the last holes with this drill were less deep. The proposed
+// depth may be that of another drill's holes.
 void DoubtDepthOfLastHoles(const MopRecord &record, const PartModel &part) {
   if (!DrillsToItsDepth(record)) return;
   const double depth = DepthOf(&record);
@@ -435,7 +440,7 @@ void DoubtDepthOfLastHoles(const MopRecord &record, const PartModel &part) {
 
 }  // namespace
 
-// Where the allowance alone keeps the tool out of the curves.
+// Whether only the Stock keeps the tool out of the curves: tries the computation without it.
 bool CMopMan::FitsWithoutStock(MopDraft &draft) {
   using enum MopType;
   constexpr MopType kBetweenCurves[] = {Facing,          Pocketing, AdvancedPocketing,
@@ -493,7 +498,8 @@ Status CMopMan::Compute(MopDraft &draft) {
   return Status::Ok;
 }
 
-// Afterwards the draft stands for an operation of the ring.
+// Puts the draft into the part, as a new operation or into the one that was edited. Afterwards `draft.edited` is that
+// operation.
 void CMopMan::Commit(MopDraft &draft) {
   if (MopRecord *op = draft.edited) {
     part.BeginOperationChange(*op, draft.record.toolpath ? &draft.record : op);
@@ -515,7 +521,7 @@ void CMopMan::Commit(MopDraft &draft) {
 
 namespace {
 
-// To whoever shows what was heard of several operations.
+// Hands the draft's remarks to the caller, with the name of the operation, for they are shown with those of others.
 void PassOn(const MopDraft &draft) {
   for (const Remark &remark : draft.remarks)
     remarks_Add({0, "%1: %2", {NameOf(draft.record), appsup_Text(remark.text)}});
@@ -584,7 +590,8 @@ RegenerateResult CMopMan::GenerateAll() {
 
 namespace {
 
-// All is one computation, which Escape ends wherever it comes; so does a `visit` that gives false.
+// Calls `visit` for each operation until it returns false. Escape ends the whole run, even if it is pressed between two
+// operations.
 void VisitUntilStopped(const OperationSelection &operations, const std::function<bool(MopRecord &)> &visit) {
   const Abortable busy;
   for (MopRecord *op : operations) {
@@ -660,7 +667,8 @@ void CMopMan::SimulateOperations(OperationSelection operations) {
   part.simulation.TellClashes();
 }
 
-// The views have not heard of the operations that were current on the way.
+// Restores what was chosen for the next operation, and updates the views, which weren't told of the operations that
+// were current during the run.
 void CMopMan::EndRun(const OperationSelection &operations, const NextChoice &choice) {
   if (ring_Count(operations) > 1) part.SetCurrentOperation(nullptr, Notify::No);
   part.setup.PutBackChoice(choice);

@@ -10,22 +10,22 @@
 //     return SheetOutcome::Generate;
 //   }));
 //
-// Failures are reported here. A refusal is BadArgument; a sheet that was cancelled is Aborted, without a message.
-// So are the remarks of the engine (remarks.h); about a doubt a sheet's Generate asks, and may show the sheet again.
-// That of an edit, and of Drilling, also comes again when the computation fails or is cancelled.
+// Tells the user of failures, and shows the remarks of the engine (remarks.h). A refusal is BadArgument; a cancelled
+// sheet is Aborted, without a message. If the engine doubts a value, Generate in a sheet asks whether to go back to it.
+// The sheet of an edit, or of a new drilling, also comes back when the computation fails or is cancelled.
 // The part holds the operations (PartModel.h). OperationEdits.h has the changes that compute nothing.
 #pragma once
 
 #include "CmdTargets/operations/MopDraft.h"
 #include "CmdTargets/operations/Workbench.h"
 
-// Of the menu command that makes it; None and 0 where there is none.
+// The type of operation that a menu command makes, and the command that makes a type; None and 0 if there is none.
 MopType mopman_GetOperationType(int commandId);
 int mopman_GetCommandId(MopType type);
-// Whether such operations can be made and computed.
+// Whether operations of this type can be made and computed.
 bool mopman_IsAvailable(MopType type);
 
-// As mop_GetOutdatedParts, without the feeds where the toolpath does not hold them.
+// What mop_GetOutdatedParts returns, but without the feeds if the toolpath doesn't hold them.
 unsigned mopman_OutdatedPartsOfToolpath(const MopRecord &op);
 
 struct RegenerateResult {
@@ -37,29 +37,34 @@ class CMopMan {
  public:
   explicit CMopMan(PartModel &model) : part(model), workbench(model) {}
 
-  // A new one, with the current tool, the selected curves and the values last confirmed for its kind. It goes to the
-  // place of insertion and becomes the current operation.
+  // Makes a new operation, with the current tool, the selected curves and the values last confirmed for its type. It
+  // goes where PartModel::AddOperation puts it, and becomes the current operation.
   Status DefineOperation(MopType type, const OperationSheet &sheet);
-  // It keeps its name, tool and regions. After Save it keeps its toolpath too, which is then out of date.
+  // Edits an operation, which keeps its name, tool and regions. After Save it also keeps its toolpath, which is then
+  // out of date.
   Status EditOperation(MopRecord &op, const OperationSheet &sheet);
 
-  // The end of a modeless sheet. For Set MCS the frame is that of the entry "MCS" at this moment.
+  // Call these when the user confirms a modeless sheet. Set MCS takes the frame that the entry "MCS" has at this
+  // moment.
   Status OnMopGenerate(const MopSheetRequest &request);
   Status OnMopSave(const MopSheetRequest &request);
 
-  // These ask before they replace a toolpath that was edited by hand: "Generate All" once for all, and No keeps them.
-  // The batch keeps one if nothing else has changed, and leaves a remark either way.
+  // Before the functions below replace toolpaths that were edited by hand, they ask: "Generate All" once for all of
+  // them, and No keeps them. Only RecomputeAll doesn't ask: it keeps such a toolpath unless it is out of date, and
+  // leaves a remark either way.
 
-  // From its own blocks. When only its feeds have changed, and the toolpath does not hold them, nothing is computed.
+  // Regenerates an operation from its own blocks. If only its feeds have changed, and the toolpath doesn't hold them,
+  // nothing is computed.
   Status RegenerateOperation(MopRecord &op);
-  // "Generate All": of several selected operations those, else really all.
+  // The command "Generate All": regenerates the selected operations if there are several, else all.
   RegenerateResult GenerateAll();
-  // Each is simulated too; only a cancel stops it. What was chosen for the next operation stays.
+  // Regenerates and simulates these operations. Goes on after a failure, but not after a cancel. What the user has
+  // chosen for the next operation stays chosen.
   RegenerateResult RegenerateOperations(OperationSelection operations);
-  // For the batch: every one is computed, none simulated but for re-roughing, and the first failure stops it. It leaves
-  // the remarks to the caller.
+  // For the batch: computes all operations, and stops at the first failure. Simulates only what a re-roughing needs.
+  // The caller shows the remarks.
   RegenerateResult RecomputeAll();
-  // "Simulate To End".
+  // The command "Simulate To End".
   void SimulateOperations(OperationSelection operations);
 
   // What a new re-roughing would follow: the nearest operation before it that cuts, or null.

@@ -42,7 +42,7 @@ struct NextChoice {
 
 class PartSetup {
  public:
-  // As in a new document.
+  // Makes the setup of a new document.
   explicit PartSetup(PartModel &model);
 
   PerUnit<MachiningDefaults> next;

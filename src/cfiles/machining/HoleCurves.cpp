@@ -99,7 +99,7 @@ bool IsLevel(const Trace &curve) {
   return bbox_Size(trace_GetTightBox(curve)).z <= 2 * bs_GetTolerance(Tolerance::General);
 }
 
-// As seen from above, and only roughly: so are the rims of holes on a slope.
+// Whether the curve is roughly round about its centre, seen from above. So are the rims of holes on a slope.
 bool RunsRoundCentre(const HoleCurve &hole) {
   constexpr double kNearestShare = 0.6;  // of the farthest
   double farthest = 0;

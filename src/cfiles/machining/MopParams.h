@@ -1,11 +1,11 @@
 // The parameter blocks of an operation: flat records whose bytes are the same in memory and in the part file.
 //
 // Lengths are in the part's unit, feeds in that unit a minute, angles in degrees; a switch is an int32, on unless 0.
-// What a field means depends on the type of the operation. One whose name misleads, or that has a second meaning, has
-// accessors with the name of its sheet's field: all code but the blocks' own files (Mop*.cpp) uses those. MopFields.cpp
-// lists every field with its place; the codes are named in MopCodes.h. The `spare` members, whose names tell
-// their places, fill every gap, so a block has no padding and a copy keeps all of its bytes. Each block but the frame
-// begins with its id, the stamp of its last change. A new block is all zeros.
+// What a field means depends on the type of the operation. A field whose name misleads, or that has a second meaning,
+// has accessors that are named after the field in the sheet: all code but the blocks' own files (Mop*.cpp) uses these.
+// MopFields.cpp lists every field with its place; the codes are named in MopCodes.h. The `spare` members, whose names
+// tell their places, fill every gap, so a block has no padding and a copy keeps all of its bytes. Each block but the
+// frame begins with its id, the stamp of its last change. A new block is all zeros.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ struct MopCutParams {
   double stock = 0;  // left on walls and surfaces
   CutDirection cutDirection = CutDirection::Climb;
   std::int32_t spare36 = 0;
-  double samplingFactor = 0;                                  // of the part in roughing, 0.1 to 1
+  double samplingFactor = 0;                                  // scales roughing's step: 0.1 fine, 1 coarse; 0 means 1
   std::int32_t cleanupPass = 0;                               // compensation(): 0 none, 1 on
   std::int32_t sideFromModel = 0;                             // profiling: the part decides each curve's side
   StepoverMode finishStepoverMode = StepoverMode::PassCount;  // 2.5-axis finishing: Distance or Percent
@@ -122,7 +122,7 @@ struct MopCutParams {
   // "Clear Flats", "Clear Island Tops": levels of their own at the heights of what is flat.
   std::int32_t &clearFlats() { return cutAtRegionHeights; }
   std::int32_t clearFlats() const { return cutAtRegionHeights; }
-  // StepdownMode::Percent: of the tool's diameter.
+  // StepdownMode::Percent: the step in percent of the tool's diameter.
   double &stepdownPercent() { return finishStepdown; }
   double stepdownPercent() const { return finishStepdown; }
   double &roundingRadius() { return cornerValue1; }
@@ -137,11 +137,11 @@ struct MopCutParams {
   std::int32_t &projectToPart() { return limitToPart; }
   std::int32_t projectToPart() const { return limitToPart; }
 
-  // 3-axis passes: all run one way.
+  // 3-axis passes: whether all of them run one way.
   bool zigOnly() const { return finishStepoverMode != StepoverMode{}; }
   void setZigOnly(bool on) { finishStepoverMode = StepoverMode{on}; }
 
-  // Thread milling. With several steps the width is cut in more than one.
+  // Thread milling. `multipleSteps` cuts the width of the thread in several steps.
   double &threadDiameter() { return roughDepth; }
   double threadDiameter() const { return roughDepth; }
   double &threadLength() { return holeDepth; }
@@ -152,7 +152,8 @@ struct MopCutParams {
   std::int32_t &vCutting() { return patternOption; }
   std::int32_t vCutting() const { return patternOption; }
 
-  // Pencil. A shorter stretch than the limits joins its neighbours; what is steeper than the angle is left out.
+  // Pencil. A flat or steep stretch that is shorter than its limit joins its neighbours. What is steeper than the angle
+  // is left out.
   double &flatLimitLength() { return finishStepoverPercent; }
   double flatLimitLength() const { return finishStepoverPercent; }
   double &steepLimitLength() { return finishStepoverDistance; }
@@ -160,7 +161,7 @@ struct MopCutParams {
   double &steepLimitAngle() { return cutAngle; }
   double steepLimitAngle() const { return cutAngle; }
 
-  // Valleys: what is thinner is left.
+  // Valleys: where the rest is thinner than this, it stays.
   double restThickness() const { return finishStock; }
 
   // Curve machining.
@@ -177,7 +178,7 @@ struct MopCutParams {
   double &endAngle() { return spare760; }
   double endAngle() const { return spare760; }
 
-  // Engraving on the 4th axis: so many passes down to a depth, and finishing ones on from there.
+  // Engraving on the 4th axis: roughing passes down to a depth, and finishing passes from there on.
   std::int32_t &roughPasses() { return useGivenZ; }
   std::int32_t roughPasses() const { return useGivenZ; }
   std::int32_t &roughPassCount() { return stepdownCount; }
@@ -272,7 +273,7 @@ struct MopEntryExitParams {
   double &edgeClearance() { return relinkEngageLength; }
   double edgeClearance() const { return relinkEngageLength; }
 
-  // Hole pocketing: the way down is given by its height a turn, or by its angle.
+  // Hole pocketing: the pitch of the helix is given as its height per turn, or by its angle.
   std::int32_t &helixByHeight() { return rampByPitch; }
   std::int32_t helixByHeight() const { return rampByPitch; }
   double &helixHeight() { return rampPitch; }
@@ -317,8 +318,8 @@ struct MopFeedsSpeeds {
   double spare224 = 0;
   double spare232 = 0;
   double spare240 = 0;
-  // Of the tool for which Load Feeds/Speeds has filled this: below 0 if it makes holes; 0 where nothing was loaded, or
-  // where another tool is to have it.
+  // The diameter of the tool for which Load Feeds/Speeds has filled this record, below 0 for a tool that makes holes.
+  // It is 0 if nothing was loaded, or if the user has kept the values for another tool.
   double loadedDiameter = 0;
 };
 
@@ -351,7 +352,7 @@ struct MopHoleParams {
   std::int32_t toolOrientation() const { return shiftOn; }
   double &orientationAngle() { return shiftDistance; }
   double orientationAngle() const { return shiftDistance; }
-  // The first row is the rightmost of that direction; on: the leftmost.
+  // Seen along `sortAngle`, the first row is the rightmost one; if this is on, the leftmost.
   std::int32_t &highToLow() { return sortFromPositiveSide; }
   std::int32_t highToLow() const { return sortFromPositiveSide; }
 

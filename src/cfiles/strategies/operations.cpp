@@ -104,7 +104,7 @@ Status Planar(Job &job) {
   return RunPlanar(driver, job.MillTool(), job);
 }
 
-// Up to a height above the tip, for those of a pointed mill may be wider than the block.
+// The flutes up to this height above the tip. Higher up, those of a pointed mill may be wider than the block.
 ToolFigure FlutesUpTo(double height, const MillToolRecord &tool) {
   ToolFigure flutes = standing_ToolOf(tool).flutes;
   const double radius = flutes.sideRadius + std::max(height - flutes.sideHeight, 0.0) * flutes.taperTangent;
@@ -147,7 +147,9 @@ Status FindEngravedAir(const MillToolRecord &tool, Job &job, bool &isAir) {
   return Status::Ok;
 }
 
-// The answer puts nothing out of date, so it counts no cuts. To follow those of a finishing would take long.
+// Doubts an engraving that removes no material. The toolpath doesn't depend on earlier cuts, so a look at them doesn't
+// set `countsCuts`. On a part with surfaces an engraving with a depth isn't checked: to follow the cuts of a finishing
+// would take long.
 Status DoubtEngravedAir(const MillToolRecord &tool, Job &job) {
   const bool hasDepth = job.Cut().roughDepth + job.Cut().finishDepth > 0;
   if (hasDepth && (!job.workpiece.stock || job.workpiece.part)) return Status::Ok;

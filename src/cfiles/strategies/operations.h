@@ -29,6 +29,6 @@ const OperationKind *operations_Find(MopType type);
 
 bool operations_AcceptsTool(const OperationKind &kind, const ToolEntry *tool);
 
-// A new toolpath, header records included. BadArgument for a type without a row, a tool of another kind or a missing
-// block; else what the driver says.
+// Computes a new toolpath, header records included. BadArgument for a type without a row, a tool of another kind or a
+// missing block; else the status of the driver.
 Status operations_Compute(Workpiece &workpiece, const MopRecord &operation, Owned<ClsToolpath> &toolpath);

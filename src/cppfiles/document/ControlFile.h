@@ -26,7 +26,7 @@
 
 class CLumDoc;
 
-// As the program's exit code.
+// How a batch ended. The values are the program's exit codes.
 enum class BatchResult : int { Done = 0, StepFailed = 1, BadControlFile = 2 };
 
 struct BatchConsole {

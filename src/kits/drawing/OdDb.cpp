@@ -53,7 +53,7 @@ struct Shares {
   double before = 0, below = 0;
 };
 
-// None for a text that begins at its position, a fitted one, and what isn't known.
+// None for a text that begins at its position, for one that is fitted between two points, and for unknown codes.
 std::optional<Shares> SharesOf(const TextCodes &codes) {
   constexpr int kMiddleOfBoth = 4;
   constexpr double kBefore[] = {0, 0.5, 1}, kBelow[] = {0, 0, 0.5, 1};
