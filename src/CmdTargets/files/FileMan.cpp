@@ -238,7 +238,7 @@ void LeavePart(const OperationRing &operations) {
 
 }  // namespace
 
-// Operations are removed before the curves, for they point to them.
+// The operations are removed before the curves to which they point.
 bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   zeros_NotePlaces(part);
   if (overwrite.geometry || part.GetObjectCount() == 0) part.setup.convertible.reset();

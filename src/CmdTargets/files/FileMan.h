@@ -29,12 +29,12 @@ class CFileMan {
   // part's. A STEP file is converted to that unit. A remark says so if the part gets another unit because the file
   // names none.
   //
-  // Tools: if the part gets another unit with a file that brings no tools, and all is overwritten, the tool library for
-  // the new unit (ToolMan.h) replaces the part's tools. If the tools stay, a remark says that their sizes were not
+  // Tools: if any file but a part file gives the part another unit, and all is overwritten, the tool library for the
+  // new unit (ToolMan.h) replaces the part's tools. If the tools stay, a remark says that their sizes were not
   // converted.
   //
-  // Next operation: after a part file that brings operations it starts with the tool, the speed and the feeds of the
-  // last operation that mills.
+  // Next operation: after a part file whose operations replace those of the part, it starts with the tool, the speed
+  // and the feeds of the last one that mills.
   Status OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness);
   // Remarks for a part that got another unit: the sizes of its tools were not converted, and new parts are from now on
   // in this unit, too.
@@ -45,7 +45,8 @@ class CFileMan {
 
   // Replaces tools, machine and operations by those of a knowledge base or a part file, without regions and toolpaths.
   // ReadFailed if any of these can't be read. If the file is in another unit, a part without geometry takes that unit,
-  // and one from a STEP file that has no operations is converted to it; any other part is UnitsMismatch.
+  // and a part that came from a STEP file, and has no operations yet, is converted to it. Any other part is
+  // UnitsMismatch.
   Status LoadKnowledgeBase(const std::string &path);
   Status SaveKnowledgeBase(const std::string &path) { return WritePart(path, kKnowledgeBase); }
 
@@ -68,7 +69,7 @@ class CFileMan {
   Status OpenPartFile(const std::string &path, Overwrite overwrite, Warnings &warnings);
   Status OpenGeometry(const std::string &path, Overwrite overwrite, Warnings &warnings);
   Status OpenPartnerJob(const std::string &path, Warnings &warnings);
-  // The unit in which a file is read that names none.
+  // The unit in which a file that names none is read.
   UnitMode UsualUnits(Overwrite overwrite) const;
   Status ReadPart(const std::string &path, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents);
   Status AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite);

@@ -55,7 +55,8 @@ const MGraphic *CurveOf(const std::string &word, const PartModel &part) {
   return curve && !curve->IsDeleted() ? curve : nullptr;
 }
 
-// Which operation or curve doesn't exist, in words for the user; empty when all do.
+// Which operation doesn't exist or uses no regions, or which curve doesn't exist, in words for the user; empty if all
+// is well.
 std::string FindMissing(const RegionAssociations &associations, const PartModel &part) {
   for (const auto &[number, curves] : associations) {
     if (curves.empty()) continue;

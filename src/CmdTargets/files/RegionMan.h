@@ -36,7 +36,7 @@ class CRegionMan {
   Status ExportRegions(const std::string &path) const;
 
   // Adds the curves that a file names to the regions of its operations. NoValidData, and nothing changes, if one of
-  // these curves or operations doesn't exist.
+  // these curves or operations doesn't exist, or an operation uses no regions.
   Status ApplyRegionAssociations(const std::string &path);
 
  private:

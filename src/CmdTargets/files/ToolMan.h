@@ -22,8 +22,8 @@ class CToolMan {
   void ReadUsualTools();
   // Call this for a part that goes on with its tools. A remark names those that are different in the settings' library.
   void CompareWithUsualTools();
-  // Replaces the part's tools, none of which may be in use, by those of the settings' library. Returns false, and the
-  // tools stay, if there are none or the library gives none.
+  // Replaces the part's tools, none of which may be in use, by those of the settings' library. Returns false, and
+  // changes nothing, if the part has no tools or the library gives none.
   bool ReplaceByUsualTools();
 
   // For the commands: both tell the user how it went.

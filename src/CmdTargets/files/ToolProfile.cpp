@@ -12,8 +12,8 @@
 
 namespace {
 
-// Whether the curve runs from a tip up, as the profile of a tool does. If the axis or the other half of the tool was
-// drawn with it, the joined curve is closed, has its tip in the middle, or begins with an upright line.
+// Whether the curve runs from a tip up, as the profile of a tool does. A curve that was joined with the axis or with
+// the other half of the tool doesn't: it is closed, has its tip in the middle, or begins with an upright line.
 bool IsToolProfile(const Trace &curve) {
   const double tolerance = bs_GetTolerance(Tolerance::General);
   const BoundingBox box = trace_GetTightBox(curve);
@@ -25,8 +25,8 @@ bool IsToolProfile(const Trace &curve) {
          std::abs(next.x - tip.x) > tolerance;
 }
 
-// Whether no other piece comes near a corner or an end of the curve. There the profile would go on: behind a gap, or
-// where the line of an edge meets it.
+// Whether no other piece comes near a corner or an end of the curve. Where one does, the profile may go on: behind a
+// gap, or along the line of an edge.
 bool IsWhole(const Trace &curve, const TraceList &pieces) {
   const double widestGap = bs_IsMetric() ? 1 : 0.04;
   return std::ranges::all_of(pieces, [&](const TraceListNode &piece) {
@@ -37,8 +37,8 @@ bool IsWhole(const Trace &curve, const TraceList &pieces) {
   });
 }
 
-// Whether a single line or arc is the whole profile, as of a V-bit or a core box bit. Then all other pieces are
-// upright, like the axis, or lie above it within its width.
+// Whether a single line or arc is the whole profile, as of a V-bit or a core box bit. Then each other piece is upright,
+// like the axis, or lies above the tip and within the width of the line or arc, like the shank.
 bool IsWholeAlone(const Trace &curve, const TraceList &pieces) {
   const double hair = bs_IsMetric() ? 0.1 : 0.004;
   BoundingBox room = trace_GetTightBox(curve);
@@ -51,8 +51,9 @@ bool IsWholeAlone(const Trace &curve, const TraceList &pieces) {
   });
 }
 
-// The first piece if it has several lines and arcs, else what single ones make when they are joined, as a drawing may
-// have them. Null if that is no profile.
+// The profile that these pieces of a file show. If the first piece has several lines and arcs, it is the profile. Else
+// the file is a drawing of single lines and arcs: the profile is the first curve that they make when they are joined,
+// or the first of them alone. Null if neither is a whole profile.
 Owned<Trace> ProfileOf(TraceList pieces) {
   if (trace_CountElements(*pieces.head->trace) > 1) return std::move(pieces.head->trace);
   Owned<Trace> first = trace_Copy(*pieces.head->trace);

@@ -81,15 +81,15 @@ bool CutsFromTypedTop(MopType type) {
   return std::ranges::count(kAlongCurves, type) > 0;
 }
 
-// Switches off a "Top (T)" that was typed for another zero: the cut would begin too high or too low.
+// Switches off a "Top (T)" that was typed for a zero at another height: the cut would begin too high or too low.
 void DropOtherTop(const PartModel &part, MopRecord &record) {
   if (!CutsFromTypedTop(record.type)) return;
   const std::optional<HeightZero> last = part.setup.sheets.ZeroOf(record.type, part.GetUnitMode());
   if (last && !AreHeightsEqual(*last, ZeroOfNew(part))) record.strategy->cut.useGivenZ = 0;
 }
 
-// Doubts a "Top (T)" that was typed on a lower side of the part. It is kept when the table turns, for a round bar is as
-// high at each angle.
+// Doubts a "Top (T)" that was typed on a lower side of the part. DropOtherTop keeps it when the table turns, for a
+// round bar is as high at each angle.
 void DoubtTopOfLowerSide(const PartModel &part, const MopRecord &record) {
   if (!CutsFromTypedTop(record.type)) return;
   if (!part.setup.sheets.HasTopOfLowerSide(ZeroOfNew(part), part.GetUnitMode(), record)) return;
@@ -413,8 +413,8 @@ std::vector<const MopRecord *> DrillingsBeforeNew(const PartModel &part) {
   return drillings;
 }
 
-// Whether a drill has made holes of this depth since `last`, and before that some as deep as those of `last`. Then the
-// user goes on to deeper holes with the same drills, and means it.
+// Whether another drill has made holes of this depth since `last`, and earlier made holes as deep as those of `last`.
+// Then the user means the depth, and is going on to deeper holes with the same drills.
 bool GoesOnDeeper(const std::vector<const MopRecord *> &drillings, const MopRecord *last, double depth) {
   const auto end = std::ranges::find(drillings, last);
   const auto deeper = std::ranges::find(drillings.begin(), end, depth, DepthOf);

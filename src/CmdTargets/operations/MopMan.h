@@ -11,7 +11,7 @@
 //   }));
 //
 // Tells the user of failures, and shows the remarks of the engine (remarks.h). A refusal is BadArgument; a cancelled
-// sheet is Aborted, without a message. If the engine doubts a value, Generate in a sheet asks whether to go back to it.
+// sheet is Aborted, without a message. If the engine doubts a value, Generate asks whether to go back to the sheet.
 // The sheet of an edit, or of a new drilling, also comes back when the computation fails or is cancelled.
 // The part holds the operations (PartModel.h). OperationEdits.h has the changes that compute nothing.
 #pragma once

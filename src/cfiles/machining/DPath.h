@@ -31,7 +31,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
                       const Geom *part = nullptr, const HoleDepthJudge &judgeDepths = {});
 
 // How deep a cycle makes its hole as wide as the tool; below 0 where only the point goes in. None for a back bore or a
-// countersink, which need a hole.
+// countersink, which make no hole.
 std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycle &cycle);
 
 // Puts the holes in rows, as the sort fields of the block say. Two neighbours are in one row if they differ by no more

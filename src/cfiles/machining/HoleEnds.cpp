@@ -313,8 +313,9 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
 // Whether the holes seem to be spotted only: the typed depth is less than the point is long.
 bool SpotsWithTip(const HoleCut &cut) { return cut.addsToolTip && cut.wideDepth < cut.depth - cut.wideDepth; }
 
-// The radii at which the tool must not meet the part, as it would meet the boss round a narrower hole. A hole that is
-// spotted as wide as its thread would lose the thread, which only shows farther out.
+// The radii at which the tool must not meet the part, as it would meet the boss round a narrower hole. If holes are
+// only to be spotted, a drill as wide as their thread would remove the metal for the thread. To see that, the part is
+// also looked at farther out.
 std::vector<double> LookedRadii(const HoleCut &cut) {
   const double radius = cut.width / 2, withinEdge = bs_IsMetric() ? 1 : 0.04;
   std::vector radii{std::max(std::min(kNarrowShare * radius, radius - withinEdge), Margin())};
@@ -322,8 +323,8 @@ std::vector<double> LookedRadii(const HoleCut &cut) {
   return radii;
 }
 
-// Counts the holes in which the tool meets metal of the part, its tip aside. Where the part is solid right below the
-// curve, it just doesn't show the hole.
+// Counts the holes in which the tool meets metal of the part, its tip aside. A hole doesn't count if the part is solid
+// right below its curve: such a part just doesn't show the hole.
 int CountWithMetal(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
   const std::vector<double> radii = LookedRadii(cut);
   std::vector<SinkingCircle> circles;
@@ -393,8 +394,8 @@ double MostApartOfOneSize(double width) {
   return std::max(kShare * width, bs_IsMetric() ? 0.25 : 0.01) + kPointTolerance;
 }
 
-// If some holes have the width of the cut and others are narrower, holes of all sizes were selected for the tool of
-// one.
+// Asks about holes that are narrower than the cut if others have its width: it seems that holes of all sizes were
+// selected for a tool that suits one size.
 void DoubtSizes(const HoleCut &cut, std::vector<HoleEnd> ends) {
   std::erase_if(ends, [](const HoleEnd &end) { return !end.isCircle; });
   const double apart = MostApartOfOneSize(cut.width);

@@ -60,6 +60,6 @@ double holeends_AxisTolerance();
 // - an inside thread that is far wider than one of the circles, or an external one that is far narrower
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
-// Puts the upper one of two holes before the other if they are no more than `reach` apart, seen from above. Otherwise
-// the way down to the lower hole would lead through material that is still standing above it.
+// Puts the upper one of two holes first if they are no more than `reach` apart, seen from above. If the lower one came
+// first, the way down to it would lead through material that the upper one removes.
 void holeends_PutUpperFirst(double reach, std::span<Vec3> holes);

@@ -318,8 +318,9 @@ struct MopFeedsSpeeds {
   double spare224 = 0;
   double spare232 = 0;
   double spare240 = 0;
-  // The diameter of the tool for which Load Feeds/Speeds has filled this record, below 0 for a tool that makes holes.
-  // It is 0 if nothing was loaded, or if the user has kept the values for another tool.
+  // The diameter of the tool for which Load Feeds/Speeds has filled this record, or of a narrower tool for which a feed
+  // was typed since. It is below 0 for a tool that makes holes, and 0 if nothing was loaded, or if the user has kept
+  // the values for another tool.
   double loadedDiameter = 0;
 };
 

@@ -328,7 +328,7 @@ void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 // Below the block with the point alone.
 
 // Whether a hole ends in the block, but the point of its drill comes out below. Without a part, this is false if the
-// blank stands above the hole: then it is thicker than what is made of it, and the hole may go through that.
+// blank stands above the hole: then the blank is thicker than the finished part, and the hole may go through the part.
 bool OnlyPointComesOut(const Workpiece &workpiece, const HoleCut &cut, const Vec3 &hole) {
   const BoundingBox &block = workpiece.stock->box;
   const double tolerance = bs_GetTolerance(Tolerance::General);
@@ -337,8 +337,8 @@ bool OnlyPointComesOut(const Workpiece &workpiece, const HoleCut &cut, const Vec
   return endsInBlock && !isInBlank && hole.z - cut.depth < Underside(workpiece) - tolerance;
 }
 
-// Asks about holes from which only the point comes out: whoever drills for a hinge or a magnet forgets it. Holes that
-// are deeper than wide are more often meant to go through, and so are those below which the part has nothing.
+// Asks about holes from which only the point comes out: whoever drills for a hinge or a magnet forgets the point. Holes
+// that are deeper than wide are more often meant to go through, and so are holes below which the part has nothing.
 void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   const double least = holeends_WorthAQuestion();
   if (!cut.addsToolTip || cut.wideDepth <= least || cut.wideDepth > cut.width - kPointTolerance) return;

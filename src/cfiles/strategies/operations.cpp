@@ -148,8 +148,8 @@ Status FindEngravedAir(const MillToolRecord &tool, Job &job, bool &isAir) {
 }
 
 // Doubts an engraving that removes no material. The toolpath doesn't depend on earlier cuts, so a look at them doesn't
-// set `countsCuts`. On a part with surfaces an engraving with a depth isn't checked: to follow the cuts of a finishing
-// would take long.
+// set `countsCuts`. An engraving with a depth isn't checked without a stock, nor on a part with surfaces: to follow the
+// cuts of a finishing would take long.
 Status DoubtEngravedAir(const MillToolRecord &tool, Job &job) {
   const bool hasDepth = job.Cut().roughDepth + job.Cut().finishDepth > 0;
   if (hasDepth && (!job.workpiece.stock || job.workpiece.part)) return Status::Ok;
