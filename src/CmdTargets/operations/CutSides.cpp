@@ -34,7 +34,7 @@ struct Undecided {
   std::set<int> outlines;  // cut on their inside with no selected curve round them
 };
 
-// The tool is on its left.
+// Whether the tool, which is always on the left of a curve, runs round its outside.
 bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orientation::Clockwise; }
 
 // Compares the selected curves with one another, and returns those about which the rest of the drawing decides. In

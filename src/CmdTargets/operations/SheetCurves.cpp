@@ -34,7 +34,8 @@ double StockBelow(const ClsToolpath &toolpath, const PartModel &part) {
   return std::max(std::min(LowestPlace(toolpath), block.max.z) - block.min.z, 0.0);
 }
 
-// Wider mills score panels, or cut the walls of shallow recesses. With a negative allowance edges are broken.
+// Whether a profile only cuts through a thin layer, like the copper of a circuit board. Wider mills don't: they score
+// panels, or cut the walls of shallow recesses. With a negative allowance, edges are broken.
 bool IsScratch(double depth, const MopRecord &op) {
   const double deepest = bs_IsMetric() ? 0.3 : 0.012, widest = bs_IsMetric() ? 2 : 0.08;
   double radius = 0;

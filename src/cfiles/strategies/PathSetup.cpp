@@ -66,7 +66,7 @@ bool RoughsInLevels(const MopRecord *op) {
   return op->type == MopType::HorizontalRoughing || op->type == MopType::HorizontalReRoughing;
 }
 
-// In levels that go down to this height, unless the block has another.
+// The step-down of a roughing. Its levels go down to `bottom`, unless a bottom was typed.
 double StepOf(const MopRecord &roughing, double bottom) {
   const MopCutParams &cut = roughing.strategy->cut;
   if (!roughing.tool || !roughing.tool->mill) return 0;
@@ -74,7 +74,8 @@ double StepOf(const MopRecord &roughing, double bottom) {
   return path_StepdownOf(cut, *roughing.tool->mill, top - (cut.useBottomZ ? cut.bottomZ : bottom));
 }
 
-// The step-down and the stock. 0 while nobody knows how deep a number of levels will reach.
+// The height of the steps that a roughing leaves, with its stock. 0 while nobody knows how deep a number of levels will
+// reach.
 double LayerLeftBy(const MopRecord &roughing) {
   const MopCutParams &cut = roughing.strategy->cut;
   if (!roughing.tool || !roughing.tool->mill) return 0;
@@ -82,7 +83,7 @@ double LayerLeftBy(const MopRecord &roughing) {
   return StepOf(roughing, cut.bottomZ) + std::max(cut.stock, 0.0);
 }
 
-// The deepest steps that stand in the stock.
+// The largest step-down of the earlier roughings that have cut the stock: steps of this height may still stand.
 double RoughStep(double bottom, const Workpiece &workpiece) {
   double deepest = 0;
   for (const MopRecord *op : workpiece.earlier) {

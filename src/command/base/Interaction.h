@@ -29,9 +29,9 @@ class Interaction : private PartView {
   void Start(std::unique_ptr<PickHandler> newPicker);
   void StartSelection(PickFigure figure = PickFigure::Point);
 
-  // Null for none. It still runs while a picker of its sheet has the slot.
+  // The command that runs, or null. A command still runs while a picker of its sheet has the slot.
   InteractiveCommand *GetRunningCommand() const { return history.GetRunningCommand(); }
-  // The one that was started last, while it has the slot.
+  // The picker that was started last, or null if it no longer has the slot.
   PickHandler *GetPicker() const { return picker && picker->IsInstalled() ? picker.get() : nullptr; }
 
  private:

@@ -33,8 +33,9 @@ namespace {
 constexpr double kSewing = 1e-4, kChord = 1e-3;
 constexpr double kAngle = 0.5;  // between chords
 
-// An open body is a solid up to these shares of its surface. kMostOpen: the sum of its normals, each as long as its
-// triangle is large. kMostInwards: what looks inwards in the file. Where more does, the body is a pocket.
+// An open body is taken for a solid up to these shares of its surface:
+// - kMostOpen: the length of the sum of its normals, each as long as its triangle is large. In a closed body it is 0.
+// - kMostInwards: the faces that look inwards in the file. If more do, the body is a pocket.
 constexpr double kMostOpen = 0.1, kMostInwards = 2.0 / 3;
 
 constexpr int kProcessorSeconds = 60;

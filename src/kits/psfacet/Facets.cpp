@@ -73,7 +73,8 @@ class BodyMesher {
     }
   }
 
-  // Holes that lie in one line but for the last bit can be hard to join, and then no longer do.
+  // Turns a plane in itself, from the second try on. Holes that lie in one line but for the last bit can be hard to
+  // join; in the turned plane the rounding is another.
   Handle(Geom_Surface) Turned(const Handle(Geom_Surface) & shape) const {
     const auto plane = Handle(Geom_Plane)::DownCast(shape);
     return plane && turn != 0 ? new Geom_Plane(plane->Pln().Rotated(plane->Axis(), turn)) : shape;

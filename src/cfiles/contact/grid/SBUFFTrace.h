@@ -20,11 +20,11 @@ using CrossingAppend = std::function<Status(Trace &ring, TraceNode *crossing, Ow
 using ChainJoin = std::function<Status(Owned<Trace> tail, Owned<Trace> &head)>;
 using CrossingDistance = std::function<double(const Vec3 &a, const Vec3 &b)>;
 
-// Append to `contours`; after a failure of a callback that is as it was.
+// Appends the contours to `contours`, which stays as it was if a callback fails.
 Status SBUFFTrace_TraceContours(bool closingTest, const ToolHeightGrid &grid, CrossingRings &columnRings,
                                 CrossingRings &rowRings, const CrossingAppend &append, const ChainJoin &join,
                                 TraceList &contours);
-// Goes by SBUFFTrace_NextCrossingByDistance, and always with the closing test.
+// The same, always with the closing test. It chooses each next crossing by SBUFFTrace_NextCrossingByDistance.
 Status SBUFFTrace_TraceContoursWithDistance(const ToolHeightGrid &grid, CrossingRings &columnRings,
                                             CrossingRings &rowRings, const CrossingDistance &distance,
                                             const CrossingAppend &append, const ChainJoin &join, TraceList &contours);

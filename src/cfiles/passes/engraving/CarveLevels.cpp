@@ -23,7 +23,8 @@ class Inset {
     }
   }
 
-  // The one that passes within the distance, starting there; null when that has been taken.
+  // Takes out the first loop that passes the point within the distance, and starts it there. Null if there is none
+  // left.
   Owned<Trace> TakeBeside(const Vec3 &point, double distance) {
     for (std::size_t i = 0; i < loops.size(); ++i) {
       if (!loops[i] || trace_PointOutsideBoxXY(point, boxes[i], distance)) continue;

@@ -85,7 +85,7 @@ class Refiner {
   }
 
  private:
-  // A wall is looked for many steps away.
+  // Whether a wall that was found is outside the regions. It may be, for walls are looked for many steps away.
   bool IsBeyondRegions(const Vec3 &place) const {
     return regions && !regions->empty() && tracenest_ClassifyPointInTree(place, *regions) == Containment::Outside;
   }

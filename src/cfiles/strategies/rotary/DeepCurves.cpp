@@ -79,7 +79,7 @@ double SurfaceAt(const RadialLine &line, const RotaryAxis &axis, const Workpiece
   return std::min(SurfaceAt(line, axis, *workpiece.stock->mesh), LargestRadiusIn(workpiece.stock->box, axis));
 }
 
-// Down to a place, from a side on which the table stood still.
+// Whether the operation has milled down to this place, or nearly, while the table stood still.
 bool HasMilledAt(const Vec3 &place, const CoordFrame &frame, const MopRecord &op) {
   if (!op.toolpath || !op.tool || !op.tool->mill || mop_IsFourthAxis(op)) return false;
   const Vec3 lowest = ToLocal(op.toolpath->msys, ToWorld(frame, place));

@@ -20,7 +20,7 @@ bool CrossingBatch::Stays(const Root &root, const Tangent &tangent) const {
   return tangent.distance >= kInside || (sweep.IsShrunk() && !sweep.Holds(root.node + kDirections[root.way]));
 }
 
-// False when it has arrived.
+// Moves the root a step nearer to where the tool cuts its edge. False when it has arrived.
 bool CrossingBatch::Advance(Root &root, const Tangent &tangent) {
   const double outer = tangent.distance > 0 ? root.place : root.outer;
   const double inner = tangent.distance > 0 ? root.inner : root.place;

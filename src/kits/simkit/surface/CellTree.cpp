@@ -7,8 +7,9 @@ namespace {
 
 using Edges = std::span<const CutEdge *const>;
 
-// Towards the mean, for each crossing. It keeps the point in place along flats and edges, and the rounds let it go into
-// corners. In a large block a face may have very few of the crossings, and must still be met exactly.
+// How strongly each crossing pulls the point of a cell or a block towards the mean of the crossings. The pull keeps the
+// point in place along flats and edges, and several rounds still let it go into corners. In a block it is weaker: there
+// a face may have very few of the crossings, and must still be met exactly.
 constexpr double kCellPull = 0.01, kBlockPull = 1e-5;
 constexpr int kPullRounds = 3;
 constexpr double kLeastStep = 0.005, kParallel = 1e-4;

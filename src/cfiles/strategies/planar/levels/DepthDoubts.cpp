@@ -40,7 +40,8 @@ double LowestOf(const DepthNotes &depths) {
   return lowest;
 }
 
-// A hair of material may be an error of the map, but on an open face it is a last pass.
+// Whether the first level removes any material. A hair of it may be an error of the map, but for a facing it is a last
+// pass.
 bool TakesAny(bool isFacing, const StandingStock &standing, const PlanarRun &run) {
   if (!standing.IsKnown()) return false;
   const StandingTool figure = standing_ToolOf(run.job.tool);
@@ -153,7 +154,8 @@ Status LieUnderMetal(bool isFacing, const PlanarRun &run, bool &isUnder) {
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 
-// Where the shank keeps off a wall a ledge stays, which begins at the level above. Deeper down it reaches that.
+// Whether the shank rubs on a ledge. Where a wide shank keeps the tool off a wall, a ledge stays, which begins at the
+// level above. On deeper levels the shank comes down to the ledge.
 bool RubsOnLedge(double top, const ZLevels &levels, const MillToolRecord &tool) {
   std::optional<double> ledgeTop;
   double above = top;
@@ -194,7 +196,7 @@ void AddDeepLevelDoubt(std::string_view text, double depth, double limit, const 
   remarks_AddDoubt({0, text, {text_Format("%.4g", depth), text_Format("%.4g", limit), std::string(step.name)}});
 }
 
-// Whether the deepest is too deep, by more than a hair.
+// Asks about the deepest level if it is deeper than MostOf by more than `hair`. True if it is.
 bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, const Step &step, const PlanarRun &run) {
   if (depth <= MostOf(step, run) + hair) return false;
   const double width = WidthOf(run);
@@ -203,7 +205,8 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
   return true;
 }
 
-// A solid's curve lies on the face itself, and that of a drawing perhaps at the far side of its plate.
+// Asks about a toolpath without depth. On a face of the part, the text also says how to face down to the curve, which
+// lies on that face. In a drawing it doesn't, for there the curve may lie at the far side of the plate.
 void DoubtNoMaterial(bool isFaceOfPart) {
   const char *text = "The toolpath has no depth, and removes no material.  Type the depth as \"Total Cut Depth\".";
   if (isFaceOfPart) {

@@ -36,7 +36,7 @@ Status GoesIntoPart(const PlanarRun &run, bool &goesIn) {
 // The box of the block or, if that isn't known, of the drawing.
 BoundingBox BlockOf(const JobBoxes &boxes) { return bbox_IsValid(boxes.stock) ? boxes.stock : boxes.curves; }
 
-// Beyond it the block may go on by the mill's radius.
+// Whether the faces cover the block. They may stop short of its edges by up to the mill's radius.
 bool LiesWithinFaces(BoundingBox block, const PlanarRun &run) {
   constexpr int kPlaces = 200;
   const Vec3 size = bbox_Size(block);
@@ -52,14 +52,15 @@ bool LiesWithinFaces(BoundingBox block, const PlanarRun &run) {
   return std::ranges::all_of(ground_PlacesAlong(*trace_MakeBoxRectangleNode(block)->trace, kPlaces), isWithin);
 }
 
-// A block that was drawn may be round.
+// Whether the faces reach as far as a block that was made from drawn curves. Such a block may be round, so only the
+// boxes are compared.
 bool IsDrawnWithinFaces(const BoundingBox &block, const PlanarRun &run) {
   BoundingBox faces = trace_GetListBoundingBox(run.curves);
   bbox_ExpandBy(faces, run.radius);
   return run.job.boxes.isStockDrawn && bbox_Contains2D(block, faces);
 }
 
-// All that is drawn there lies on the new floor or below it.
+// Whether the facing removes the raw top of the whole block: no other curve in view is above the new floor.
 bool FacesRawTop(const PlanarRun &run) {
   const BoundingBox block = BlockOf(run.job.boxes), &others = run.job.boxes.otherCurves;
   const double tolerance = bs_GetTolerance(Tolerance::General), floor = run.lowestCurve - run.cutDepth;
