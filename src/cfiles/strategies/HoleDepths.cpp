@@ -190,7 +190,8 @@ class HoleAxes {
     if (side == Side::Opposite) AddFromBelow(op);
   }
 
-  // A counterbore that ends where the hole begins hasn't made the hole. A drill has, even if it has only spotted it.
+  // Notes what an earlier operation has made from this side. A counterbore that ends where the hole begins hasn't made
+  // the hole. A drill has, even if it has only spotted it.
   void AddFromHere(const MopRecord &op) {
     const double least = op.type == MopType::Drilling ? -DBL_MAX : holeends_WorthAQuestion();
     ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {
@@ -199,7 +200,7 @@ class HoleAxes {
     });
   }
 
-  // A hole from below that ends where this tool will end hasn't made the hole, either.
+  // The same from the opposite side. A hole that ends where this tool will end hasn't been made, either.
   void AddFromBelow(const MopRecord &op) {
     const double least = bs_GetTolerance(Tolerance::General);
     ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {

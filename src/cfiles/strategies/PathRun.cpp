@@ -29,7 +29,7 @@ Status MakePlainTool(PathRun &run) {
   return Status::Ok;
 }
 
-// The linker knows the vertical approach only as no lead with an approach before it.
+// Turns each vertical lead into what the linker knows: no lead, but a vertical approach or departure.
 void SpellOutVerticalLeads(MopEntryExitParams &block) {
   if (block.engageKind == LeadKind::VerticalApproach) {
     block.engageKind = LeadKind::None;
@@ -43,7 +43,8 @@ void SpellOutVerticalLeads(MopEntryExitParams &block) {
   }
 }
 
-// Neighbouring faces of the part cross, too, and get what is meant.
+// Whether a boundary that reaches beyond the block and the part crosses another one. Boundaries within them may cross,
+// as those of neighbouring faces do: they get what is meant.
 bool CrossBeyondBlock(const PathRun &run) {
   BoundingBox material = bbox_Union(run.job.block, geom_GetBBox(*run.projection().geom));
   if (!bbox_IsValid(material)) return false;
@@ -68,7 +69,8 @@ double HighestStanding(const PathRun &run) {
   return run.job.standing ? std::ranges::max(run.job.standing->map.heights) : -DBL_MAX;
 }
 
-// Clamps may stand on ground that was cut before. What lies on the part's own meshes is whole.
+// The box of the stock up to the top that it had before any cut, for clamps may still stand there. Stock that lies on
+// the part's own meshes is whole.
 BoundingBox UncutStock(const PathJob &job) {
   BoundingBox box = job.stock;
   const bool mayBeCut = job.stockProjection && job.stockProjection->geom != job.projection->geom;
@@ -76,23 +78,25 @@ BoundingBox UncutStock(const PathJob &job) {
   return box;
 }
 
-// The heights of the standing stock are rounded, so one that is typed at the block's top may seem to lie above it.
+// Computes the height of transfers, and raises it if it isn't above the part and the stock.
 Status ComputeTransferHeight(PathRun &run) {
   const JobBoxes boxes{.stock = UncutStock(run.job), .part = geom_GetBBox(*run.projection().geom)};
   QX_TRY(path_ComputeClearanceOverStock(boxes, run.radius, run.job.clearance, run.transferHeight));
   const double top = std::max({boxes.part.max.z + run.allowance, run.job.stock.max.z, HighestStanding(run)});
+  // The heights of the standing stock are rounded: a height typed at the block's top may seem to lie above them.
   if (!(run.transferHeight > top + run.tolerance)) run.transferHeight = top + run.radius;
   return Status::Ok;
 }
 
-// Clamps may stand beside the regions. Who skims says that there are none.
+// The room that leads have within the regions, for clamps may stand beside these. None without regions, and none if
+// links skim: whoever skims says that there are no clamps.
 std::optional<LeadRoom> RoomForLeads(const PathRun &run) {
   if (run.entryExit.linkMode != LinkMode::ClearancePlane || run.regions.empty()) return std::nullopt;
   const double reach = std::max(run.tool->radius / 8, run.tolerance);  // a pointed mill has no radius
   return std::optional<LeadRoom>(std::in_place, run.regions, reach);
 }
 
-// Whether the shank alone keeps the tool from standing lower at a place, or no higher than `tip` a little aside of it.
+// Whether the shank alone keeps the tool from standing lower at `tip`, or from standing as low as `tip` a little aside.
 Status IsHeldOffByShank(const Vec3 &tip, PathRun &run, bool &isHeldOff) {
   const double near = 2 * run.tolerance;
   ToolPosition rest;
@@ -108,7 +112,7 @@ Status IsHeldOffByShank(const Vec3 &tip, PathRun &run, bool &isHeldOff) {
   return Status::Ok;
 }
 
-// Looks at so many of the toolpath's positions.
+// Finds out whether the shank holds the tool off the part. On a long toolpath only some of the positions are looked at.
 Status FindShankAtPart(PathRun &run, bool &isHeldOff) {
   constexpr std::size_t kMostLooks = 2000;
   isHeldOff = run.heldOffByShank;

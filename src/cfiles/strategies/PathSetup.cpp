@@ -103,7 +103,7 @@ Status ProjectPart(const PathSetup &setup, const MopCutParams &cut, Geom &part, 
                              path_LowestTipOf(cut));
 }
 
-// A stock that is an offset of the part is the part, seen with a thicker tool.
+// Projects the tool onto the stock. A stock that is an offset of the part is the part, seen with a thicker tool.
 Status ProjectStock(StockView view, Geom &part, Job &job) {
   const StockRecord &stock = *job.workpiece.stock;
   const bool isOffset = stock.kind == StockKind::PartOffset;
@@ -114,8 +114,8 @@ Status ProjectStock(StockView view, Geom &part, Job &job) {
                              job.workpiece.stockProjection);
 }
 
-// The block takes drawn curves for a piece of the part. The driver knows the part alone, from which the stock rises
-// more.
+// The operation's clearance values, with the top of the part alone, for the driver works out how far the stock rises
+// above it. The block also takes drawn curves for a piece of the part.
 MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
   MopClearanceParams clearance = job.Clearance();
   const BoundingBox box = geom_GetBBox(part);
@@ -141,8 +141,8 @@ BoundingBox BoxOfBodiesIn(BoundingBox block, const Geom &part) {
   return box;
 }
 
-// A part may go on below its block, for the other side. With curves chosen, or a block that was drawn, somebody has
-// decided what comes off it.
+// Asks about a part that sticks out of its stock. It may go on below the block, for the other side. With curves chosen,
+// or a block that was drawn, somebody has decided what comes off the part, and nothing is asked.
 void DoubtSizeOfStock(const Geom &part, const Job &job) {
   if (!job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions) return;
   const double least = job.workpiece.metric ? 0.3 : 0.012;

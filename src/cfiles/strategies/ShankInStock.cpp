@@ -77,7 +77,8 @@ class Shank {
            !isBeside(from.y, to.y, map.box.yMin, map.box.yMax);
   }
 
-  // The map doesn't yet show the cuts at the places `heldBack`. What stood no higher than the flutes there is gone.
+  // The deepest touch of the shank when the tip is at a place. The map doesn't yet show the cuts at the places
+  // `heldBack`: what stood no higher than the flutes there is gone.
   Touch DeepestAt(const Vec3 &tip, const std::deque<Place> &heldBack = {}) const {
     Touch deepest;
     if (!MayTouch(tip, tip)) return deepest;
@@ -141,8 +142,9 @@ Status MayTouch(const ShankQuestion &question, bool &touches) {
   });
 }
 
-// What the toolpath itself has cut before is air. But the map loses the metal above the flutes with what they cut, and
-// just that is what the shank runs into. So the cuts of the last radius are held back, where any stock is higher.
+// Finds where the shank runs into the stock. What the toolpath itself has cut before is air. But with each cut the map
+// also loses the metal above the flutes, and just that is what the shank runs into. So the cuts of the last radius are
+// held back, where any stock is higher.
 Status Measure(const ShankQuestion &question, const Shank &shank, StandingStock &standing, Touches &touches) {
   const double flutes = MTOOL_LargestRadius(question.tool);
   StandingCutter cutter(TPOS_FigureOf(question.tool), standing);

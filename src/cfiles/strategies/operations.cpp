@@ -22,7 +22,8 @@
 
 namespace {
 
-// No thread is that coarse: somebody has typed its threads per inch.
+// Asks about a pitch that is larger than the tool's radius. No thread is that coarse: somebody has typed its threads
+// per inch.
 void DoubtPitch(bool metric, const CuttingTool &tool) {
   if (tool.threadPitch <= tool.radius) return;
   const double pitch = (metric ? kMillimetresPerInch : 1) / tool.threadPitch;
@@ -131,7 +132,8 @@ BoundingBox BoxOfMoves(const ClsToolpath &toolpath) {
   return box;
 }
 
-// A floor that was cut may stand a little too high in the map of the whole stock, so a thin layer is looked at closely.
+// Finds out whether the toolpath removes nothing. A floor that was cut may stand a little too high in the map of the
+// whole stock, so a thin layer is looked at closely.
 Status FindEngravedAir(const MillToolRecord &tool, Job &job, bool &isAir) {
   constexpr double kRounding = 1e-4, kNodes = 1e6;
   QX_TRY(job_FollowBlank(job.workpiece));

@@ -37,7 +37,7 @@ class WallHalver {
     return levels.begin + static_cast<int>(std::ranges::partition_point(all, isFree) - all.begin());
   }
 
-  // Appends the walls of the lower levels first.
+  // Finds the wall of each level between a free place and a blocked one. Appends the walls of the lower levels first.
   void Halve(LevelSpan levels, ToolPosition free, const ToolPosition &blocked) {
     while (levels.begin < levels.end && DistanceXY(free.query, blocked.query) >= probe.tolerance / 16) {
       const ToolPosition middle = proj_PositionAt(probe.projector, Midpoint(free.query, blocked.query));
@@ -100,9 +100,10 @@ class Refiner {
            DotXY(a.vector, b.vector) < kOpposedCosine;
   }
 
-  // From the middle of the chord, on one of its sides: to just beyond the corner where the two walls meet, if that is
-  // on this side; else square to it. Where the border sways between the two, their tangents may meet far behind one of
-  // them: that is no corner, and another wall may stand there.
+  // The way from the middle of the chord on which to look for another wall, on one side of the chord. It ends just
+  // beyond the corner where the two walls meet, if that is on this side; else the way is square to the chord. Where the
+  // border sways between the two, their tangents may meet far behind one of them: that is no corner, and another wall
+  // may stand there.
   Vec3 WayToLook(const TracePoint &a, const TracePoint &b, const Vec3 &side) const {
     const Vec3 chord = b.position - a.position, tangent = RightOf(a.vector);
     const double turn = DotXY(tangent, b.vector), ahead = DotXY(chord, b.vector), behind = -DotXY(chord, a.vector);
@@ -122,7 +123,8 @@ class Refiner {
     return FindChange(rest, middle.z, WayToLook(a, b, free ? -FreeSide(a, b) : FreeSide(a, b)), wall);
   }
 
-  // In short steps, so as not to pass over a thin wall or a narrow gap.
+  // Looks along a way for the wall at which the tool is no longer free or, from a blocked place, becomes free. Goes in
+  // short steps, so as not to pass over a thin wall or a narrow gap.
   Status FindChange(ToolPosition last, double height, const Vec3 &way, std::optional<BorderPoint> &wall) {
     const Vec3 start = last.query;
     const bool free = path_IsFree(probe, height, last);
@@ -148,7 +150,8 @@ class Refiner {
   Trace &loop;
 };
 
-// A chord round a wall cuts into it, by as much as refining and simplifying have allowed.
+// Moves points on walls a little away from them: a chord round a wall cuts into it, by as much as refining and
+// simplifying have allowed.
 void MoveOffWalls(double tolerance, Trace &loop) {
   std::vector<Vec3> places;
   for (const TracePoint &point : loop) places.push_back(InXY(point.position));
@@ -195,7 +198,8 @@ class LoopTracer {
     return Status::Ok;
   }
 
-  // The field holds floats, so the wall may pass a hair on the other side of a node.
+  // The border at the free node of an edge on which no wall was found. The field holds floats, so the wall may pass a
+  // hair on the other side of the node.
   BorderPoint OnNode(const BorderEdge &edge) const {
     const Vec3 free = path_PlaceOf(edge.inside, area.height, field);
     return {free, UnitOrZero(free - path_PlaceOf(edge.outside, area.height, field))};

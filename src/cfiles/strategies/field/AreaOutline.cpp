@@ -13,7 +13,8 @@ class Outliner {
     }
   }
 
-  // Every loop passes below some span. Empty when none passes below this one, or that loop has been walked.
+  // The loop that passes below a span. Empty if none does, or if that loop has been walked. Every loop passes below
+  // some span.
   EdgeLoop LoopBelow(const FieldSpan &span) {
     EdgeLoop loop;
     BorderEdge edge{{span.column, span.firstRow}, {span.column, span.firstRow - 1}};

@@ -36,7 +36,8 @@ void AddFlatFaces(const PathRun &run, AreasByHeight &sums) {
   }
 }
 
-// Not every tiny level facet of a curved part: the tool must have room on a flat, or at least reach a large one.
+// The heights of the flats that get a level. Not every tiny level facet of a curved part does: the tool must have room
+// on a flat, or at least reach a large one.
 std::vector<double> FlatsWorthALevel(const PathRun &run, double top, const HeightMap &field) {
   const ElemArray<double> flats =
       tah_CollectFlatHeights(run.tolerance, *run.projection().geom, top - run.allowance, run.allowance);

@@ -34,7 +34,8 @@ class LevelTracer {
     return Status::Ok;
   }
 
-  // Where a gap narrows, its last nodes lie by themselves; but the contour of the gap has followed it to its end.
+  // Drops the hollows that are only the end of a gap. Where a gap narrows, its last nodes lie by themselves, but the
+  // contour of the gap has followed it to its end.
   Status DropEndsOfGaps() {
     const auto isSpeck = [](const FieldArea &area) { return area.nodeCount < kLeastNodesOfAPocket; };
     FieldAreas specks = bslist_RemoveIf(isSpeck, borders.hollows);

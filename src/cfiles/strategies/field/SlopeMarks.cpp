@@ -25,7 +25,7 @@ void MarkAround(const Vec3 &a, const Vec3 &b, SlopeMarks &marks) {
   }
 }
 
-// Between two positions the measure is taken to change evenly.
+// Marks where the measure reaches the limit. It is taken to change evenly between two positions.
 void MarkAlong(const std::vector<ToolPosition> &positions, const SlopeMeasure &measure, double limit,
                SlopeMarks &marks) {
   double before = 0;

@@ -21,7 +21,8 @@ constexpr double kPassSlack = 0.02;
 // A corner of 90 degrees needs no spur of its own, for which the tool would have to be lifted.
 constexpr double kReach = 0.71;
 
-// Over ground that is cut already the tool is as quick as on a lift with its leads, which go at the engage feed.
+// The distance up to which the tool stays down between two passes. Over ground that is cut already, it is as quick
+// there as on a lift with its leads, which go at the engage feed.
 double WorthALift() { return bs_IsMetric() ? 50 : 2; }
 
 // The ground between two levels.
@@ -29,7 +30,7 @@ struct Band {
   double low, high;
 };
 
-// Between a place in the band and one that is below it.
+// Finds the lower edge of the band between a place in the band and a place below it.
 Status FindLowerEdge(const Band &band, Vec3 in, Vec3 out, PathRun &run, std::optional<BorderPoint> &found) {
   QX_TRY(path_PrepareLine(in, out, run.projector));
   while (DistanceXY(in, out) >= run.tolerance / 16) {
@@ -40,7 +41,7 @@ Status FindLowerEdge(const Band &band, Vec3 in, Vec3 out, PathRun &run, std::opt
   return Status::Ok;
 }
 
-// The upper edge is traced as a wall, so that no pass near it finds the top of one.
+// Finds the edges of a band. The upper edge is traced as a wall, so that no pass near it gets onto the top of a wall.
 BorderFinder EdgeFinder(const Band &band, const HeightMap &field, PathRun &run) {
   return [band, &field, &run](MapNode inside, MapNode outside, std::optional<BorderPoint> &found) {
     const Vec3 in = path_PlaceOf(inside, band.high, field), out = path_PlaceOf(outside, band.high, field);
@@ -102,8 +103,8 @@ struct Piece {
   Owned<TraceListNode> pass;
 };
 
-// The piece that begins nearest to the tool, however it may be turned. Where the tool must be lifted it is the first,
-// and as it was made: a ramp finds more room outside than at the inner end.
+// Takes the piece that begins nearest to the tool, and turns it round if it may and its end is nearer. If the tool must
+// be lifted, takes the first piece as it was made: a ramp finds more room outside than at the inner end.
 Piece TakeNext(const PathRun &run, std::vector<Piece> &pieces) {
   const std::optional<Vec3> tool = path_LastPosition(run);
   const bool turns = run.cut.cutDirection == CutDirection::Mixed;
@@ -125,7 +126,7 @@ Piece TakeNext(const PathRun &run, std::vector<Piece> &pieces) {
   return taken;
 }
 
-// A ramp is for a tool that has to come down.
+// Writes a piece, with a ramp if the tool has to come down.
 Status WriteWithEntry(Piece piece, PathRun &run) {
   const Trace &pass = *piece.pass->trace;
   bool isJoined = false;
@@ -159,7 +160,8 @@ Status FillArea(const Band &band, const FieldArea &area, const HeightMap &field,
   return Status::Ok;
 }
 
-// Beside a steep wall the nodes of a band lie in specks and strings, between contours that are close together.
+// Whether an area in a band may be wider than a step-over. Beside a steep wall most areas aren't: there the nodes lie
+// in specks and strings, between contours that are close together.
 bool MayBeWiderThanAStep(const FieldArea &area, const HeightMap &field, const PathRun &run) {
   const int across = std::min(area.high.i - area.low.i, area.high.j - area.low.j) + 2;
   return across * field.cellSize > run.stepover;

@@ -28,7 +28,8 @@ Status FinishInLevels(PathRun &run) {
   return path_LinkRun(false, run);  // the contours have made their own direct links
 }
 
-// There the contours run too far from the walls to be on steep ground.
+// Whether the shank holds the tool up over steep ground. Contours there run so far from the walls that they miss the
+// steep ground.
 bool IsHeldUpOnSlope(const HeightMap &field, const SlopeMarks &steep, double lowestLevel) {
   for (int i = 0; i < field.nx; ++i) {
     for (int j = 0; j < field.ny; ++j) {

@@ -42,7 +42,8 @@ SlopeMeasure SlopeAlong(const Vec3 &direction) {
   return [=](const Vec3 &normal) { return std::atan2(std::abs(Dot(normal, direction)), normal.z) * kDegreesPerRadian; };
 }
 
-// The first for the lines across the earlier ones; the second, if asked for, for what is steep only along them.
+// Marks steep ground for two sets of lines. The first marks are for lines across the earlier ones. The second, if asked
+// for, are for lines along the earlier ones, where the ground is steep only in that direction.
 Status MarkHills(PathRun &run, std::vector<SlopeMarks> &marks) {
   const Vec3 along = path_DirectionAt(run.cut.cutAngle);
   std::vector<SlopeMeasure> measures{SlopeAlong(LeftOf(along))};

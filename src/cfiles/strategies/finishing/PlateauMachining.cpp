@@ -35,8 +35,9 @@ bool TouchesFlatFace(const ToolPosition &position, double leastUp) {
 // For each node of a plateau, how far the tip may rise or fall to the next one there; 0 for the others.
 using Rises = std::vector<float>;
 
-// Where the substitute tool rests as on a flat face. The plateau goes on as that face slopes, or twice so steeply, for
-// it may be curved: a level floor ends where a fillet begins.
+// How far a plateau may rise from each node to the next; 0 where the substitute tool doesn't rest as on a flat face. A
+// plateau goes on as that face slopes, or twice so steeply, for the face may be curved: a level floor ends where a
+// fillet begins.
 Rises RisesOnFlats(const HeightMap &field, double leastUp, double levelRise) {
   Rises rises(field.heights.size());
   for (std::size_t node = 0; node < rises.size(); ++node) {
@@ -47,8 +48,9 @@ Rises RisesOnFlats(const HeightMap &field, double leastUp, double levelRise) {
   return rises;
 }
 
-// Beside the part the tool still rests on its outline. Nothing begins there, unless the tool finds nothing else to rest
-// on: the floor of a counterbore may be but a rim round its through hole.
+// The same rises, but only for nodes from which a plateau may spread. Beside the part the tool still rests on its
+// outline. No plateau begins there, unless the tool finds nothing else to rest on: the floor of a counterbore may be
+// only a rim round its through hole.
 Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
   Rises rises = RisesOnFlats(field, leastUp, levelRise);
   const FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return rises[node] > 0; });
@@ -66,7 +68,8 @@ Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
   return rises;
 }
 
-// To the neighbours, so many times, each as far up or down as the seed allows.
+// Spreads the plateaus to neighbouring nodes, in so many rounds. Each step may go as far up or down as the node where
+// the plateau began allows, and no farther than `largestRise`.
 void Spread(int rounds, double largestRise, const HeightMap &field, Rises &rises) {
   struct Reached {
     MapNode node;
@@ -143,7 +146,7 @@ class Plateaus {
     return Status::Ok;
   }
 
-  // On sloping ground the wall is looked for as high as the next node might lie.
+  // Finds the edge of a plateau. On sloping ground the wall is looked for as high as the next node might lie.
   BorderFinder EdgeFinder(bool isLevel) {
     return [this, isLevel](MapNode inside, MapNode outside, std::optional<BorderPoint> &found) {
       const double height = field.Height(inside) + (isLevel ? 0 : slopeRise);
@@ -155,7 +158,7 @@ class Plateaus {
     };
   }
 
-  // A flat end rests level on a peak or a ridge too.
+  // Looks for a place in the area where the tool touches a flat face: a flat end rests level on a peak or a ridge, too.
   Status LookForFlatFace(const FieldArea &area, bool &found) {
     for (const FieldSpan &span : area.spans) {
       QX_TRY(path_Poll(0, run));

@@ -18,7 +18,8 @@ Status CutPassLists(const PassLayer &layer, const NestNode &region) {
   return Status::Ok;
 }
 
-// Where the part is missing the passes stay at the height of their region, which may lie above it.
+// Raises the transfer height above the regions. Where the part is missing, the passes stay at the height of their
+// region, which may lie above the part.
 void TransferAboveRegions(PathRun &run) {
   if (run.transferHeight >= run.regionTop + run.linkClearance) return;
   run.transferHeight = std::max(run.transferHeight, run.regionTop + run.radius);

@@ -52,7 +52,8 @@ class SurfaceOffsets {
     return Status::Ok;
   }
 
-  // The shortest ways go from node to node, so that near a crease their lengths waver, and every loop with them.
+  // Smooths the distances. The shortest ways go from node to node, so that near a crease their lengths waver, and every
+  // loop with them.
   void Smooth() {
     std::vector<float> smooth = distances;
     for (int i = 1; i + 1 < field.nx; ++i) {
@@ -94,7 +95,7 @@ class SurfaceOffsets {
     return Status::Ok;
   }
 
-  // Half a step inside those loops that have no other within them.
+  // The areas half a step inside those loops that have no other loop within them.
   FieldAreas FindMiddles(int level, FieldAreas &outer) const {
     const double distance = (level - 0.5) * run.stepover;
     FieldMask mask(distances.size());
@@ -107,7 +108,8 @@ class SurfaceOffsets {
     return middles;
   }
 
-  // Where the tool is at a share of its way from node to node, which may lead over a crease or up a wall.
+  // Finds the place at a distance from the border, on the tool's way between the nodes of an edge. That way may lead
+  // over a crease or up a wall.
   Status FindPoint(const BorderEdge &edge, double distance, Vec3 &point) const {
     const Vec3 near = field.Point(edge.outside), far = field.Point(edge.inside);
     const double from = std::max(distances[field.IndexOf(edge.outside)], 0.0f),

@@ -19,7 +19,7 @@ class Lifter {
         isClear(knownClear),
         trace(lifted) {}
 
-  // Steps aside where it must, or else rises.
+  // Moves a point that lies in the part out of it: aside if that is possible, else up.
   Status Settle(Vec3 &point) {
     if (isClear && isClear(point, point)) return Status::Ok;
     ToolPosition rest;
@@ -67,7 +67,7 @@ class Lifter {
     return Status::Ok;
   }
 
-  // On the line that is prepared.
+  // Where a move cuts deepest into the part, if it does. The projector must be prepared for the move's line.
   std::optional<ToolPosition> DeepestCut(const Vec3 &from, const Vec3 &to) const {
     const auto standingAt = [](const Vec3 &tip) { return ToolPosition{.query = InXY(tip), .tip = tip, .valid = true}; };
     if (DistanceXY(from, to) <= kPointTolerance) return std::nullopt;
@@ -89,7 +89,7 @@ class Lifter {
     return Status::Ok;
   }
 
-  // Most lines are clear, and are prepared once.
+  // Lifts a line over the part. Most lines are clear, and are prepared only once.
   Status LiftLine(TraceNode *start) {
     const Vec3 &from = start->data.position;
     Vec3 &to = start->next->data.position;
@@ -103,7 +103,7 @@ class Lifter {
     return Clear(start, 0);
   }
 
-  // Both ends are settled.
+  // Leads a line aside or up where it cuts into the part. Both of its ends must be settled.
   Status Clear(TraceNode *start, int depth) {
     const Vec3 from = start->data.position, to = start->next->data.position;
     QX_TRY(path_PrepareLine(from, to, projector));
@@ -135,7 +135,8 @@ class Lifter {
     return Midpoint(onMove(*first), onMove(*(std::find_if_not(first, positions.end(), cuts) - 1)));
   }
 
-  // A little farther out than it must be, for the chords on both sides of it.
+  // Finds a place beside a point in the part. It is a little farther out than it must be, for the chords on both sides
+  // of it.
   Status FindDetour(const Vec3 &point, std::optional<Vec3> &detour) {
     ToolPosition rest;
     QX_TRY(path_DropAt(point, projector, rest));

@@ -9,7 +9,7 @@ namespace {
 
 constexpr double kLeastUpward = 0.1;  // of a normal; what is steeper is an outer wall
 
-// From its contact with a face to the tool's axis, seen from above.
+// The way from the tool's contact with a face to its axis, seen from above.
 Vec3 StandOff(const Vec3 &normal, const MillToolRecord &tool) {
   return UnitOrZero(InXY(normal), kPointTolerance) * (tool.radius - tool.cornerRadius) +
          InXY(normal) * tool.cornerRadius;

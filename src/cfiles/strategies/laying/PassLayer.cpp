@@ -86,7 +86,8 @@ class Sifter {
     keptLast = kept;
   }
 
-  // A scrap beside the outline is not worth a retract.
+  // Ends a piece. If it only grazes the outline, it must be longer than the tool is wide: a scrap there is not worth a
+  // retract.
   void End() { maker.End(std::exchange(onlyGrazes, true) ? 2 * tool.radius : 0); }
 
  private:
@@ -111,7 +112,8 @@ class Sifter {
     return TouchesByFlutes(position) ? position.tip : path_TipNotBelow(*missHeight, position);
   }
 
-  // The end stays on or above the move between the two, which is known to be clear of the part.
+  // Adds the end of a piece, between the last position that is kept and one that isn't. The end stays on or above the
+  // move between the two, which is known to be clear of the part.
   void AddEnd(const ToolPosition &kept, const ToolPosition &dropped, LineProjector &line) {
     if (!kept.valid || !dropped.valid) return;
     ToolPosition in = kept, out = dropped;

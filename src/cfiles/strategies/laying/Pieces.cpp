@@ -17,7 +17,8 @@ namespace {
 
 // Clipping.
 
-// A closed pass that starts in a region is not cut in two there.
+// Joins the first and the last part of a clipped pass if it is closed and starts in a region, so that it isn't cut in
+// two there.
 void JoinAtSeam(const Trace &pass, TraceList &parts) {
   TraceListNode *first = bslist_GetFirst(parts), *last = bslist_GetLast(parts);
   if (first == last || !trace_IsClosed(pass)) return;
@@ -84,7 +85,8 @@ bool CrossesWall(const PathRun &run, const std::vector<Vec3> &way) {
   return std::ranges::adjacent_find(way, isWall) != way.end();
 }
 
-// The ends of a way may lie a little below their tips. They go up to them first only where they must.
+// Leaves out the tips at the ends of a way where it is clear without them. The way begins and ends at places that may
+// lie a little below these tips.
 Status SpareEndTips(PathRun &run, std::vector<Vec3> &way) {
   for (int end = 0; end < 2; ++end) {
     const Vec3 shortcut[] = {way[way.size() - 3], way.back()};
@@ -124,7 +126,7 @@ void WritePlaceholder(PathRun &run, const Vec3 &from, const Vec3 &to) {
   cls_AddLinkGoto(FeedClass::Engage, to, run.toolpath);
 }
 
-// What leads down to the next pass is no cut yet.
+// Writes a way over the part as a cut, except where it falls steeply: what leads down to the next pass is no cut yet.
 void WriteWayOver(const Trace &way, ClsToolpath &toolpath) {
   MotionCode marker{};
   for (const TraceElement &line : trace_Elements(way)) {

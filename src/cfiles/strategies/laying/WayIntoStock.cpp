@@ -92,7 +92,7 @@ class WayThroughMetal {
     way.push_back(to);
   }
 
-  // Whoever asks for the stock calls this first. A way is cut as a whole, when all of it has been looked at.
+  // Looks at the way so far, and then cuts it as a whole. Call this before you ask for the stock.
   void Cut() {
     depths.fill(0);
     ahead = kOwnPlace * radius;
@@ -101,7 +101,7 @@ class WayThroughMetal {
     way.clear();
   }
 
-  // Over the width of the tool at least, up to its bottom.
+  // The greatest depth at which the tool goes on through solid metal for at least its own width, and the tip there.
   const FallIntoSolid &Deepest() const { return deepest; }
 
  private:
@@ -144,7 +144,8 @@ class WayThroughMetal {
   std::size_t looks = 0;
 };
 
-// A step of the roughing is one, but not for a mill so much smaller that it would have to fall deeper than `most`.
+// How deep a fall into solid metal is usual. A step of the roughing is, but not for a mill so much smaller that it
+// would have to fall deeper than `most`.
 double UsualFall(double most, const PathRun &run) { return std::clamp(run.job.roughStep, run.radius, most); }
 
 void RemarkSolid(const char *verb, const FallIntoSolid &fall) {

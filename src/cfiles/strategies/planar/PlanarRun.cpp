@@ -47,14 +47,15 @@ Status MakeCylinder(double radius, Owned<MillToolRecord> &tool) {
       {.name = "Temporary", .diameter = 2 * radius, .fluteLength = 5 * radius, .totalLength = 10 * radius}, tool);
 }
 
-// A floor knows the curves, but neither the stock nor what else of the part stands between them.
+// The lowest height at which a link may skim: above all material. The floor under the links knows the curves, but
+// neither the stock nor what else of the part stands between them.
 double LowestSkim(const PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
   const double clearance = passlink_LinkClearance(run.entryExit, run.tolerance, run.tolerance);
   return std::min(top + clearance, run.transferHeight);
 }
 
-// Their heights, which the block may override, tell how they belong together.
+// Prepares the run's curves. Their own heights tell how they belong together; only then may the block override them.
 Status PrepareByHeight(const PrepareOptions &options, Status (*settle)(PlanarRun &, TraceList &), PlanarRun &run) {
   TraceList curves;
   QX_TRY(trace_PrepareRegions(options, run.tolerance / 4, run.job.regions, curves));

@@ -66,7 +66,7 @@ double SurfaceAt(const RadialLine &line, const RotaryAxis &axis, const Geom &bod
   return std::ranges::min(heights);
 }
 
-// About the axis, along X or Y.
+// The radius of the largest cylinder about the axis that fits into the box. The axis runs along X or Y.
 double LargestRadiusIn(const BoundingBox &box, const RotaryAxis &axis) {
   const Vec3 below = axis.point - box.min, above = box.max - axis.point;
   const double aside = axis.direction == kAxisX ? std::min(below.y, above.y) : std::min(below.x, above.x);
@@ -93,7 +93,8 @@ bool HasMilledAt(const Vec3 &place, const CoordFrame &frame, const MopRecord &op
   return false;
 }
 
-// Seen from the axis, a closed curve in a plane with it is only a line, and so is an open one that crosses the axis.
+// Whether a curve that isn't a line looks like one from the axis: a closed curve in a plane with the axis does, and so
+// does an open one that crosses the axis.
 bool Collapses(const Trace &curve, const RotaryAxis &axis) {
   const double tolerance = bs_GetTolerance(Tolerance::General);
   const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);

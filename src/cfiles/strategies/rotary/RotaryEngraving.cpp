@@ -10,7 +10,8 @@
 
 namespace {
 
-// Roughing down to its depth, and finishing on from there. Their switches are the block's for top and bottom.
+// Computes the depth of each pass. Roughing goes down to its depth, and finishing goes on from there. The block keeps
+// their switches in its fields for top and bottom.
 Status ComputeDepths(const MopCutParams &cut, std::vector<double> &depths) {
   const auto isCount = [](int count) { return count >= 1 && count <= kMaxSteps; };
   if (!isCount(cut.finishPassCount()) || (cut.roughPasses() && !isCount(cut.roughPassCount())))
@@ -93,7 +94,7 @@ double GreatestRadius(const RotaryJob &job, std::span<const RotaryPiece> pieces,
   return radius;
 }
 
-// Each depth begins where the last one has ended.
+// Writes the piece at each depth. A pass begins where the last one has ended, so an open piece is cut to and fro.
 Status WriteDepths(std::span<const double> depths, const RotaryLinks &links, RotaryPiece &piece,
                    ClsToolpath &toolpath) {
   const bool closed = Distance(piece.front().tip, piece.back().tip) <= kPointTolerance;

@@ -40,7 +40,7 @@ Status ComputeExtent(const RotaryJob &job, Pass &extent) {
   return Status::Ok;
 }
 
-// Above the finished surface, from the highest.
+// Computes the heights of the layers above the finished surface, the highest first.
 Status ComputeLayers(const PathRun &run, ElemArray<double> &heights) {
   const MopCutParams &cut = run.cut;
   const double bottom = cut.useBottomZ && IsSet(cut.bottomZ) ? cut.bottomZ : 0;
@@ -87,7 +87,8 @@ std::vector<Vec3> PointsOf(const Pass &pass, double radius, const RotaryAxis &ax
   return points;
 }
 
-// To and fro, the way from one pass to the next is laid like a pass, so the tool stays on the part.
+// Lays the passes onto the part. When they run to and fro, the way from one to the next is laid like a pass, so the
+// tool stays on the part.
 Status LayPasses(std::span<const Pass> passes, const RotaryJob &job, RotaryLayer &layer) {
   const auto lay = [&](const Pass &pass) { return layer.Lay(PointsOf(pass, layer.PlanRadius(), job.axis)); };
   for (std::size_t i = 0; i < passes.size(); ++i) {
@@ -111,8 +112,8 @@ double StandingAbove(const RotaryPose &pose, const BoundingBox &stock) {
   return std::max(Dot(corner - tip, up), 0.0);
 }
 
-// A tool that is moved outward along its own axis never meets the part: the pieces serve for every layer. The plunge
-// feed ends above the stock, or above what the layer before has left.
+// Writes the pieces at the height of each layer. This is safe, for a tool that is moved outward along its own axis
+// never meets the part. The plunge feed ends above the stock, or above what the layer before has left.
 Status WriteLayers(std::span<const RotaryPiece> pieces, std::span<const double> heights, const BoundingBox &stock,
                    const RotaryLinks &links, ClsToolpath &toolpath) {
   for (std::size_t layer = 0; layer < heights.size(); ++layer) {

@@ -17,7 +17,8 @@ double DeepestStep(double top, std::span<const double> heights) {
   return deepest;
 }
 
-// Only what touches stock where the tool can stand leads on into the air: not what lies on a wall.
+// The areas to cut on a level: where the tool can stand and touches stock, and from there a little into the air. Stock
+// that it touches only where it can't stand, as on a wall, leads nowhere.
 FieldAreas AreasOfLevel(const RoughWork &work, int level, double height, double thinnest) {
   const double limit = path_FreeLimit(work.run, height), touching = height + thinnest;
   const auto isFree = [&](std::size_t node) { return work.part.heights[node] <= limit && work.inRegions[node]; };
@@ -54,7 +55,8 @@ Status FindAreas(RoughWork &work, FieldAreas &areas) {
   return Status::Ok;
 }
 
-// A slot in which the tool has hardly any play falls apart on a coarse field, and each piece would get a way in.
+// Whether many small areas of a level really belong together. A slot in which the tool has hardly any play falls apart
+// on a coarse field, and each piece would get a way in.
 bool AreTorn(const FieldAreas &areas, const HeightMap &field) {
   constexpr int kMostNodesOfPiece = 100, kPieces = 4;
   constexpr double kGap = 1.5;  // spread from both sides
@@ -95,7 +97,8 @@ Status CutAreas(const std::vector<FieldArea *> &areas, RoughWork &work) {
   return Status::Ok;
 }
 
-// The passes carry their own entries, and are linked already.
+// Completes the toolpath at its start and its end. In between, the passes carry their own entries, and are linked
+// already.
 Status Finish(const RoughWork &work) {
   PathRun &run = work.run;
   QX_TRY(path_RequireMoves(run.toolpath));

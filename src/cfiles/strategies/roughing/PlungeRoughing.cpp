@@ -99,7 +99,8 @@ class PlungeWriter {
   }
 
  private:
-  // The allowance may stand above the stock.
+  // Finds the height at which the tool skims to the next point. It must clear the part, too, for the allowance may
+  // stand above the stock.
   Status Skim(const PlungePoint &point, double material, double &height) {
     double part = 0;
     QX_TRY(passlink_MaxHeightAlongLine(last->place, point.place, run.projector, part));

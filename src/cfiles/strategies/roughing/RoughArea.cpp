@@ -32,7 +32,8 @@ double TopOf(const FieldArea &area, const HeightMap &material) {
   return top;
 }
 
-// An open side is no more exact than the field, so a pass may have to step aside by that much.
+// Keeps the passes off the part. An open side is no more exact than the field, so a pass may have to step aside by that
+// much.
 Status Guard(RoughWork &work, TraceList &passes) {
   const double reach = std::max(2 * work.run.tolerance, work.part.cellSize);
   // What a line meets, the tool meets on one of the nodes round it, too. On a dense part that is much faster to see.
@@ -59,7 +60,7 @@ class ClampGuard {
     for (const NestNode &given : run.regions) regions.emplace_back(given);
   }
 
-  // For a way at the height of the cut.
+  // Whether a way at the height of the cut leaves the regions or meets the part.
   bool MayMeetClamp(const Vec3 &from, const Vec3 &to) const {
     const auto holds = [&](const RegionGuard &region) { return region.HoldsLine(from, to); };
     if (!regions.empty() && std::ranges::none_of(regions, holds)) return true;
@@ -88,7 +89,7 @@ Status JoinOneWayLines(const RoughWork &work, NestNode &region) {
                            region);
 }
 
-// The ridges between the passes may be so much wider in places. What lies beyond the tool would stand at full height.
+// How much wider the ridges between the passes may be in places. What lies beyond the tool would stand at full height.
 double SlackOf(const PathRun &run) {
   const double reach = path_EffectiveRadius(run);
   return std::min(kSlack * reach, run.tool->radius - reach);
@@ -124,7 +125,8 @@ TraceList TakeFirstLine(TraceList &passes, TraceList &wayOn) {
   return line;
 }
 
-// From the top down. Where one height has no room to enter, the lower ones have none either.
+// Writes a pass at several heights, from the top down. Where one height has no room to enter, the lower ones have none
+// either.
 Status WriteDeepPass(RoughWork &work, const TraceListNode &pass, const RoughEntries &entries, int &leftOut) {
   for (const double height : work.steps->HeightsOver(*pass.trace)) {
     TraceList passes;
@@ -142,7 +144,7 @@ Status WriteDeepPass(RoughWork &work, const TraceListNode &pass, const RoughEntr
   return Status::Ok;
 }
 
-// What has no room to enter is left out, up to the next line.
+// Writes the passes of an area. What has no room to enter is left out, up to the next line.
 Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &border, int &leftOut) {
   RoughEntries entries(work, border, TopOf(area, work.material));
   TraceList done;              // kept, for the entries look at all passes

@@ -137,7 +137,7 @@ class PassSplitter {
     }
   }
 
-  // Without the connections to what has been taken out.
+  // Ends a pass list, without the connections that led to what has been taken out.
   void EndList() {
     while (!current.empty() && !IsCut(*bslist_GetLast(current))) bslist_Remove(bslist_GetLast(current), current);
     if (!current.empty()) bslist_Append(MakeOwned<TraceListHolder>(), kept)->traces = std::move(current);
@@ -148,7 +148,7 @@ class PassSplitter {
   TraceList current;
 };
 
-// All of it must: a long cut may touch a hole in the stock just with its middle.
+// Whether all of an element runs along an open side: a long cut may touch a hole in the stock with just its middle.
 bool RunsAlong(const CurveIndex &openSides, double tolerance, double step, const TraceElement &element) {
   const FittedCurveXY curve = trace_FitElementXY(element);
   const CurvePoint middle = curve.Evaluate(0.5);

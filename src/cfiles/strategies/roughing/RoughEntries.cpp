@@ -29,7 +29,8 @@ bool IsClear(const RoughWork &work, const Vec3 &from, const Vec3 &to) {
   return path_HighestNear(from, to, work.material.cellSize, work.material) <= to.z + doubt;
 }
 
-// Rest material that is too thin to be cut goes on beyond the open sides; along a wall, thinner than the field shows.
+// The open sides where they are clear of material. Rest material that is too thin to be cut goes on beyond the open
+// sides; along a wall, it may be thinner than the field shows.
 TraceList AirSidesOf(const RoughWork &work, const RoughBorder &border) {
   if (work.skin == 0) return trace_CopyTraceList(border.openSides);
   const CurveIndex walls(border.walls);
@@ -52,7 +53,8 @@ bool Joins(const PathRun &run, const Vec3 &from, const Vec3 &to, double top) {
          top <= std::max(from.z, to.z) + run.tolerance;
 }
 
-// The field may miss a peak between its nodes, and does not reach as far as an extension may.
+// Finds the height of what stands between two places. The field may miss a peak between its nodes, and doesn't reach as
+// far as an extension may, so the tool is dropped onto the part as well.
 Status FindSkimTop(RoughWork &work, const Vec3 &from, const Vec3 &to, double &top) {
   double onPart = 0;
   QX_TRY(passlink_MaxHeightAlongLine(from, to, work.run.projector, onPart));
@@ -60,7 +62,7 @@ Status FindSkimTop(RoughWork &work, const Vec3 &from, const Vec3 &to, double &to
   return Status::Ok;
 }
 
-// Raises that for a rapid move, which the machine may bend.
+// Raises `top` to what stands under a rapid move, which the machine may bend.
 Status RaiseOverBend(RoughWork &work, const Vec3 &from, const Vec3 &to, double &top) {
   const std::optional<Vec3> bend = rapid_FindBend(from, to);
   if (!bend) return Status::Ok;
@@ -133,7 +135,8 @@ Status RoughEntries::FromAir(const Trace &pass, std::optional<TraceList> &entry)
   return Status::Ok;
 }
 
-// From outside the area, within the run's regions, and not through the material of another area.
+// Whether a way comes in through the air: from outside the area, within the run's regions, and not through the material
+// of another area.
 bool RoughEntries::IsInAir(const Vec3 &from, const Vec3 &to) const {
   if (tracenest_ClassifyPointInRegion(from, region, region.children) != Containment::Outside) return false;
   if (!run.regions.empty() && tracenest_ClassifyPointInTree(from, run.regions) == Containment::Outside) return false;
@@ -158,7 +161,7 @@ Status RoughEntries::FromCutGround(const Vec3 &start, std::optional<TraceList> &
   return Status::Ok;
 }
 
-// The nearest first.
+// The places near `start` at which the tool may come down, the nearest first.
 std::vector<Vec3> RoughEntries::LandingsNear(const Vec3 &start, double reach) const {
   BoundingBox window{start, start};
   bbox_ExpandBy(window, reach);
@@ -176,7 +179,7 @@ std::vector<Vec3> RoughEntries::LandingsNear(const Vec3 &start, double reach) co
   return landings;
 }
 
-// Not worth a hop.
+// Whether the tool is so near to a point that a hop isn't worth it.
 bool RoughEntries::IsWithinStep(const Vec3 &point) const {
   const std::optional<Vec3> tool = path_LastPosition(run);
   if (!tool || std::abs(tool->z - point.z) > kPointTolerance) return false;

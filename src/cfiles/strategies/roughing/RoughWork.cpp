@@ -41,8 +41,8 @@ double ShankOverhang(const Projection &stock) {
   return std::max(MTOOL_LargestRadius(*stock.shank->projection->tool) - MTOOL_LargestRadius(*stock.tool), 0.0);
 }
 
-// Reaches through no more than the skin that the earlier operation left on purpose, and so meets only the rest behind
-// it.
+// Samples the rest material with a thinner tool. It reaches through no more than the skin that the earlier operation
+// left on purpose, and so meets only the rest behind the skin.
 Status SampleBehindSkin(const RoughWork &work, const BoundingBox &box, double step, HeightMap &rest) {
   const PathRun &run = work.run;
   const Projection &stock = *run.job.stockProjection;

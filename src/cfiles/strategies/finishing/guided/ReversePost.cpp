@@ -19,7 +19,7 @@
 
 namespace {
 
-// Seen from above. A transfer ends a pass, and begins the next one where it arrives.
+// The passes of a program, seen from above. A transfer ends a pass, and begins the next one where it arrives.
 Status CutsOf(const ClsToolpath &program, TraceList &passes) {
   CLSStepper stepper = CLSStepper_Create(program);
   Trace *pass = nullptr;
@@ -68,7 +68,8 @@ bool IsComplete(const ClsToolpath &program) {
   return cls_FindMotionStart(program) || (cls_NamesUnit(program) && modes.tool && modes.spindle);
 }
 
-// Behind the header records of the toolpath, so that what the text does name comes later, and holds.
+// Appends the program that was read from a text. It comes behind the header records of the toolpath, so that what the
+// text does name comes later, and holds.
 void AppendText(ClsToolpath program, ClsToolpath &toolpath) {
   const auto isOfTool = [](const ClsRecord &record) {
     return !record.IsKeyword("MODE") && !record.IsKeyword("MOTION");

@@ -8,7 +8,8 @@ double SlopeOf(const ValleyPoint &a, const ValleyPoint &b) {
   return std::atan2(std::abs(b.tip.z - a.tip.z), DistanceXY(a.tip, b.tip)) * kDegreesPerRadian;
 }
 
-// On its way a line may cross a ridge beside a wall, and is not broken there.
+// Cuts off the ends of a line where the tool touches only edges of the part. In between, a line may cross a ridge
+// beside a wall, and isn't broken there.
 void TrimToFaces(ValleyLine &line) {
   const auto isOnFace = [](const ValleyPoint &point) { return !point.onRims; };
   if (line.front().tip == line.back().tip && std::ranges::any_of(line, isOnFace)) return;

@@ -115,7 +115,8 @@ class Chains {
     offers.push_back({from, onward.Turned(), Distance(a.tip, b.tip) * (1 + 4 * bend)});
   }
 
-  // Level ends are cheaper, so that the line round a floor closes before a rising one joins it.
+  // Offers to link two ends that point at each other or at a common corner. Level ends are cheaper, so that the line
+  // round a floor closes before a rising one joins it.
   void OfferEnds(Outlook from, Outlook to, std::vector<Link> &offers) const {
     const ValleyPoint a = Seen(from), b = Seen(to);
     const Vec3 way = b.tip - a.tip, u = a.Direction(), v = b.Direction();
@@ -153,7 +154,7 @@ class Chains {
     return chain;
   }
 
-  // Without those that are too short.
+  // All chains but those that are too short.
   std::vector<std::vector<Outlook>> All() const {
     std::vector<std::vector<Outlook>> chains;
     std::vector<bool> taken(points.size());

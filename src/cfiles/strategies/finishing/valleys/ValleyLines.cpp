@@ -21,7 +21,8 @@ Owned<Trace> TipsOf(const ValleyLine &line) {
   return tips;
 }
 
-// Where a corner runs out over the part's lower edge its line ends at the bottom, as all passes do.
+// The lines without what lies below the part's bottom. Where a corner runs out over the part's lower edge, its line
+// ends at the bottom, as all passes do.
 std::vector<ValleyLine> EndedAtBottom(const PathRun &run, std::span<const ValleyLine> lines) {
   const double lowest = path_LowestTip(run);
   std::vector<ValleyLine> ended;

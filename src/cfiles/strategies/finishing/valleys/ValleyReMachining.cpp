@@ -26,7 +26,8 @@ double RestAt(const ValleyPoint &point, const PathRun &run) {
   return BallRadius(run) * (1 / Length(Midpoint(point.left, point.right)) - 1);
 }
 
-// Where the tool stands, seen from above, when it all but touches one of the ball's contacts; and on by the overlap.
+// The edge, on one side of a valley, of the strip that the ball has left: where the tool stands, seen from above, when
+// it all but touches the ball's contact on that side; and on by the overlap.
 Vec3 EdgeOfStrip(const ValleyPoint &point, const Vec3 &normal, const Vec3 &outward, const PathRun &run) {
   const Vec3 touching = point.tip - normal * (BallRadius(run) - run.radius - run.tolerance);
   return InXY(touching) + outward * (run.cut.restOverlap * std::max(normal.z - kUprightNormalZ, 0.0));
@@ -74,7 +75,8 @@ Status LayAcross(const Vec3 &from, const Vec3 &to, PathRun &run, std::vector<Rul
   return Status::Ok;
 }
 
-// From the right edge to the left one, and evenly over the surface: seen from above, passes on a slope lie closer.
+// Plans the passes along a valley, from the right edge of its strip to the left one. They are spread evenly over the
+// surface: seen from above, passes on a slope lie closer.
 Status PlanStrip(const ValleyLine &line, PathRun &run, PlannedPasses &passes) {
   std::vector<Ruler> ways;
   double width = 0, longest = 0;
@@ -139,7 +141,7 @@ void KeepNear(std::span<const ValleyLine> others, double reach, double minLength
   valley_KeepWhere(isNear, minLength, lines);
 }
 
-// The tool's own valleys, where the ball had one.
+// Cuts along the tool's own valleys, but only near those of the ball.
 Status CutCorners(PathRun &run, double step, std::span<const ValleyLine> ofBall) {
   std::vector<ValleyLine> lines;
   path_BeginPhase(0.95, run);

@@ -17,7 +17,8 @@ bool IsSharp(const MeshEdge &edge) {
          std::abs(Dot(a->normal, b->normal)) < kSharpEdgeCosine;
 }
 
-// Null where the contact is on a face, or on a surface that only its facets make edgy.
+// The sharp edge that the tool touches. Null where the contact is on a face, or on a surface that only its facets make
+// edgy.
 const MeshEdge *RimTouched(const ToolPosition &position) {
   const MeshElement &element = position.element;
   if (element.kind == MeshElementKind::Edge) return IsSharp(*element.edge) ? element.edge : nullptr;
@@ -30,7 +31,8 @@ const MeshEdge *RimTouched(const ToolPosition &position) {
   return rim;
 }
 
-// The rims of a groove that is too narrow for the tool run side by side.
+// Whether the tool touches two sharp edges that meet. The rims of a groove that is too narrow for the tool don't: they
+// run side by side.
 bool AreOnMeetingRims(const ToolPosition &p, const ToolPosition &q) {
   const MeshEdge *a = RimTouched(p), *b = RimTouched(q);
   return a && b && Length(Cross(UnitOrZero(a->End() - a->Start()), UnitOrZero(b->End() - b->Start()))) > kParallelSine;
@@ -55,7 +57,7 @@ class Search {
     }
   }
 
-  // Moves its corners out of the part, and adds points where it bends.
+  // Moves the corners of a line out of the part, and adds points where the line bends.
   Status Refine(ValleyLine &line) const {
     for (std::size_t i = 1; i + 2 < line.size(); ++i) {
       if (line[i].tip != line[i + 1].tip) continue;
@@ -78,7 +80,8 @@ class Search {
     return true;
   }
 
-  // The legs' tangents overshoot into a wall that is hollow.
+  // Moves a corner back towards `inner` until it is clear of the part: the legs' tangents overshoot into a wall that is
+  // hollow.
   Status FreeCorner(const Vec3 &inner, Vec3 &corner) const {
     QX_TRY(path_PrepareLine(inner, corner, run.projector));
     const auto isFree = [&](const Vec3 &tip) {
@@ -109,7 +112,7 @@ class Search {
     return GoOnTo(to, halvings - 1, line);
   }
 
-  // On a short line across the middle of the chord.
+  // Finds the valley between two of its points, on a short line across the middle of their chord.
   Status FindBetween(const ValleyPoint &from, const ValleyPoint &to, const Vec3 &way,
                      std::optional<ValleyPoint> &found) const {
     const Vec3 middle = Midpoint(from.tip, to.tip), across = LeftOf(to.tip - from.tip) / 2;

@@ -70,7 +70,7 @@ double WidthOf(const Trace &curve) {
   return hasArea ? 2 * std::abs(area) / trace_GetLengthXY(curve) : DBL_MAX;
 }
 
-// The narrow end of a bar must have a row of them, however wide the mill is.
+// At how many places a curve is looked at. The narrow end of a bar must have a row of them, however wide the mill is.
 int CountPlaces(const Trace &curve, double radius, int most) {
   const double apart = std::min(kApart * radius, WidthOf(curve) / (kInRow + 1));
   const double count = std::ceil(trace_GetLength(curve) / apart);
@@ -139,7 +139,8 @@ void LookAtPart(const Geom &part, std::vector<WallSeen> &walls) {
 // How far the edge may lie beside its curve, where it is round and has become chords: 0.06 mm in any part.
 double Beside() { return bs_IsMetric() ? 0.06 : 0.06 / kMillimetresPerInch; }
 
-// How far it slopes down from the curve, until that ends at a wall, on the floor or beyond the tool.
+// How far the part slopes down from the curve on a way into the cut: up to a wall, the floor or the end of the tool's
+// reach. 0 if it doesn't slope all the way there.
 double LostOn(const CutWall &wall, const Way &way) {
   double lost = 0, last = wall.top;
   for (const Look &look : way.looks) {
@@ -157,7 +158,7 @@ double LostOn(const CutWall &wall, const Way &way) {
   return lost;
 }
 
-// The lower side of what lies highest there, with air below it. None where that is solid as far down as was looked.
+// The lower side of the highest solid at a place. None if there is no air below it.
 std::optional<double> Underside(const Look &look) {
   std::vector<Surface> surfaces = look.surfaces;
   // What rests on something has no air below it.
@@ -177,7 +178,7 @@ std::optional<double> Underside(const Look &look) {
   return {};
 }
 
-// Whether a thick lug or a bolt stands out there, which the cut takes off on its way down.
+// Whether a thick lug or a bolt stands out from the wall on this way, which the cut takes off as it goes down.
 bool LosesLug(const CutWall &wall, const Way &way, double thickness, double partBottom, const IsCutAt &isCutAt) {
   const double lowest = std::max(wall.floor, partBottom) + Least();
   const auto isLug = [&](const Look &look) {
@@ -189,7 +190,7 @@ bool LosesLug(const CutWall &wall, const Way &way, double thickness, double part
   return way.wall.top >= wall.top - Least() && std::ranges::all_of(way.looks | std::views::take_while(isNear), isLug);
 }
 
-// Whether some ways in a row show it, which may go on over the ends, where a closed curve begins.
+// Whether `showsIt` holds for some ways in a row. The row may go on over the ends, where a closed curve begins.
 template <class Shows>
 bool ShowInRow(const std::vector<Way> &ways, Shows &&showsIt) {
   const std::size_t count = ways.size();

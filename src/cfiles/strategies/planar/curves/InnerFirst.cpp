@@ -18,7 +18,7 @@ double AreaOf(const Trace &curve) {
   return trace_GetArea(curve, area) == Status::Ok ? area : 0;
 }
 
-// Shared lines tell nothing.
+// Whether more of the curve lies inside the outer one than outside. Lines that both share don't count.
 bool LiesMostlyIn(const TraceClassifier &outer, const Trace &curve) {
   double inside = 0;
   for (const TraceElement &element : trace_Elements(curve)) {

@@ -34,8 +34,8 @@ struct WayUp {
   double Width() const { return DistanceXY(from, to); }
 };
 
-// Empty unless one curve runs round the other, everywhere as near to it as it lies below, or nearer. A chamfer of 45
-// degrees is just as near.
+// The ways from the lower curve to the nearest places on the upper one. Empty unless one curve runs round the other,
+// and no way is wider than it is high. At a chamfer of 45 degrees, the ways are just as wide as high.
 std::vector<WayUp> WaysUp(const Trace &lower, const Trace &upper) {
   const bool isInside = trace_ClassifyPoint(trace_FirstPosition(lower), upper) == Containment::Inside;
   if (!isInside && trace_ClassifyPoint(trace_FirstPosition(upper), lower) != Containment::Inside) return {};
@@ -55,7 +55,7 @@ class PartBetween {
  public:
   explicit PartBetween(const PlanarRun &planarRun) : run(planarRun) {}
 
-  // Null where there is nothing.
+  // The triangles of the part that may lie under these ways. Null if there are none.
   Owned<Geom> Under(const std::vector<WayUp> &ways) {
     if (triangles.empty()) Prepare();
     std::set<int> found;
@@ -120,7 +120,7 @@ struct JoinedWalls {
   std::set<const Trace *> upperEnds;
 };
 
-// A wall may have several slopes above each other.
+// Finds which curves are the two ends of a wall. A wall may have several slopes above each other.
 Status FindJoinedWalls(const std::vector<const Trace *> &ends, const PlanarRun &run, JoinedWalls &walls) {
   std::vector<BoundingBox> boxes;
   for (const Trace *end : ends) boxes.push_back(trace_GetTightBox(*end));
@@ -167,7 +167,7 @@ class Settler {
   std::set<const Trace *> gone;
 
  private:
-  // An area's children are islands, theirs are areas again.
+  // Judges the curves inside an area or an island. An area's children are islands, and their children are areas again.
   Status Settle(NestNode &around, bool isArea) {
     const double rim = run.DrawnAt(*around.boundary), top = tracenest_GetNodeBoundingBox(around).max.z;
     NestTree open = std::move(around.children);
@@ -186,7 +186,7 @@ class Settler {
     return Status::Ok;
   }
 
-  // The highest curve that was drawn on a boss tells where its levels begin.
+  // Notes the height of a curve that was drawn on a boss: the highest one tells where the boss's levels begin.
   void NoteDrawn(double top, const Trace &island) {
     std::optional<double> &drawnAt = run.facts[&island].drawnAt;
     if (drawnAt) drawnAt = std::max(*drawnAt, top);
@@ -197,7 +197,8 @@ class Settler {
     bslist_AppendList(std::move(node.children), siblings);
   }
 
-  // The levels begin at `top` or at "Top (T)". In the plane of the rim a curve always is an island.
+  // Decides whether a curve in an area stays as an island. The levels begin at `top` or at "Top (T)". In the plane of
+  // the rim, a curve always is an island.
   Status JudgeIsland(const Trace &boundary, double top, Trace &curve, bool &stays) {
     if (TopOf(curve) >= std::max(top, run.TopOf(top)) - tolerance) return Status::Ok;
     Step step{};
@@ -213,7 +214,8 @@ class Settler {
     return Status::Ok;
   }
 
-  // Above the foot of a boss there are only its own steps.
+  // Decides whether a curve on an island stays as the boundary of an area. Above the foot of a boss, where the part
+  // steps up, a curve is only a step of the boss.
   Status JudgeArea(double islandTop, const Trace &curve, bool &stays) {
     if (TopOf(curve) <= islandTop + tolerance) return Status::Ok;
     Step step{};
@@ -241,7 +243,8 @@ class Settler {
 
   bool IsAtBottom(const Trace &curve) const { return TopOf(curve) <= run.job.part->box.min.z + tolerance; }
 
-  // A curve may also be drawn loosely round what stands on the floor.
+  // Raises a curve to the top of what stands inside it. The curve may also be drawn loosely round what stands on the
+  // floor.
   Status Raise(double groundBeside, Trace &curve) {
     NestNode inside;
     inside.boundary = &curve;

@@ -30,7 +30,7 @@ double HighestCurveOf(const NestNode &region, const PlanarRun &run) {
   return top;
 }
 
-// Or "Top (T)" above that.
+// The height of the region's highest curve, or "Top (T)" if that is higher.
 double TopOf(const NestNode &region, const PlanarRun &run) {
   const double top = HighestCurveOf(region, run);
   return std::max(top, run.TopOf(top));
@@ -80,17 +80,23 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
                                           levels);
 }
 
-// The part counts only from a tolerance above `partFrom`. A pocket that goes on below a chamfer would become that much
-// wider on each side, so there it is lower. At a fillet that ends on the floor that would only leave more metal.
+// The height above which the part counts if a region has a wall with this foot. The tool spares the part only from a
+// tolerance above that height. So a pocket that goes on below a chamfer would become that much wider on each side:
+// there the height is lower. At a fillet that ends on the floor, a lower height would only leave more metal.
 double FromWallFoot(double foot, const ZLevels &levels, const PlanarRun &run) {
   const bool goesOnBelow = !levels.empty() && bslist_GetLast(levels)->height < foot - run.tolerance;
   return goesOnBelow ? foot - 0.9 * run.tolerance : foot;
 }
 
-// Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
-// the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
-// "Top (T)" and the islands are. So it does beside a profile. Where both ends of a wall were selected, the wall counts,
-// and where the part tells the depth, all of it.
+// The height above which the part beside a region counts. Usually this is the region's highest curve, for the cut may
+// be meant to go into the part.
+//
+// Faces that their boundary was drawn on, and profiles: all that stands on the face counts, whatever "Top (T)" and the
+// islands are.
+//
+// Both ends of a wall selected: the wall counts.
+//
+// Depth told by the part: all of the part counts.
 double PartFrom(bool isProfile, const NestNode &region, const ZLevels &levels, const PlanarRun &run) {
   if (run.cut.useModelDepth()) return run.job.part->box.min.z;
   const CurveFacts facts = run.FactsOf(*region.boundary);
@@ -133,7 +139,7 @@ class RegionCutter {
         top(tracenest_GetNodeBoundingBox(cutRegion).max.z),
         above(lowest, planarRun) {}
 
-  // Before any level is cut.
+  // Adds levels for the stock that stands above the first one. Call this before any level is cut.
   Status AddWhatStandsAbove(ZLevels &levels) {
     if (!steps.standing || !steps.standing->IsKnown() || levels.empty()) return Status::Ok;
     QX_TRY(Prepare(levels.head == bslist_GetLast(levels), levels.head->height));
@@ -154,7 +160,7 @@ class RegionCutter {
   }
 
  private:
-  // The walls and the pattern for a level.
+  // Makes the walls and the pattern for a level, unless those of the last one still hold.
   Status Prepare(bool isLast, double height) {
     // On the floor a curve at that height is its outline, or a hole's, unless it is an island in the plane of the rim.
     const double rim = trace_GetBoundingBox(*region.boundary).max.z;
@@ -215,7 +221,8 @@ class RegionCutter {
   std::shared_ptr<ZLevel> pattern;  // for those walls, without leads
 };
 
-// Ramps begin just above what stands. Where no stock was above the curves, nobody has cut there.
+// Finds the stock that still stands, for ramps begin just above it. Where no stock was above the curves, nobody has cut
+// there, and nothing is looked for.
 Status FindStanding(PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
   if (!run.job.findStanding || !HasRamp(run) || top <= run.lowestCurve + run.tolerance) return Status::Ok;
@@ -235,7 +242,8 @@ Status KeepOffWalls(const PlanarRun &run, const TraceList &borders, TraceList &o
   return traceoffset_SubtractRegions(tolerance, borders, beside, offWalls);
 }
 
-// A face is open on all sides, and the areas of a pocket have been split. Profiled curves are no areas.
+// Notes the walls along which a region was cut: those of its islands and, in a pocket, its boundary. A face is open on
+// all sides, and profiled curves are no areas.
 void NoteWalls(const AreaSteps &steps, const NestNode &region, const ZLevels &levels, PlanarRun &run) {
   const double highest = HighestCurveOf(region, run) - run.tolerance;
   const auto note = [&](const Trace &curve, bool cutsInside) {

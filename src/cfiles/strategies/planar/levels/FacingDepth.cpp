@@ -11,7 +11,7 @@
 
 namespace {
 
-// Whether the middle of the tool goes through it. What stands apart keeps it off.
+// Whether the middle of the tool goes through the part on the last level. What stands apart keeps the tool off.
 Status GoesIntoPart(const PlanarRun &run, bool &goesIn) {
   goesIn = false;
   const auto isAbove = [&](double height, const DepthNotes::Move &move) {

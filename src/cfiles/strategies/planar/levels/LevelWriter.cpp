@@ -31,7 +31,7 @@ ZLevels MergeByHeight(LevelTurn turn, const InnerFirst *innerFirst, RegionLevels
   return merged;
 }
 
-// Frees the passes as it goes, to make room for their records.
+// Writes the passes of some nests, and frees them as it goes, to make room for their records.
 Status WriteNests(const std::vector<NestTree *> &nests, bool keepCompensation, PlanarRun &run) {
   const ClsRecord *since = bslist_GetLast(run.toolpath.records);
   for (NestTree *nest : nests) {

@@ -158,7 +158,8 @@ bool LevelsAbove::Holds(const Vec3 &place, double tolerance) {
   return HoldsMill(place, tolerance) && HasRoomForShank(place);
 }
 
-// Looks at the mill's rim, and halfway to it for what may stand between two ways.
+// Whether the mill, without its shank, stands on cut ground at a place. Looks at the mill's rim, and halfway to it for
+// what may stand between two ways.
 bool LevelsAbove::HoldsMill(const Vec3 &place, double tolerance) {
   const CurveIndex &ways = WaysOn(layers.back());
   if (ways.IsWithin(tolerance, place)) return true;
@@ -171,7 +172,8 @@ bool LevelsAbove::HoldsMill(const Vec3 &place, double tolerance) {
   return true;
 }
 
-// On the ledges that it has left below its own wall it may rub.
+// Whether the shank stands only where some level or an earlier operation has cut. So it may rub on the ledges that it
+// has left below its own wall.
 bool LevelsAbove::HasRoomForShank(const Vec3 &place) {
   const MillToolRecord &tool = run.job.tool;
   if (!path25_ShankNeedsRoom(tool, run.top - place.z)) return true;
@@ -186,7 +188,8 @@ bool LevelsAbove::HasRoomForShank(const Vec3 &place) {
   return true;
 }
 
-// Asked only here: whoever has an answer goes out of date with those operations.
+// What earlier operations have left; null if that isn't known. Only this function asks for it, and only when needed:
+// whoever has an answer goes out of date with those operations.
 const StandingStock *LevelsAbove::Standing() {
   const bool asks = !std::exchange(hasAsked, true) && run.job.findStanding;
   // After a failure all counts as standing.
@@ -194,7 +197,8 @@ const StandingStock *LevelsAbove::Standing() {
   return standing && standing->IsKnown() ? standing : nullptr;
 }
 
-// A sliver does no harm, and beside a wall the map may show one that isn't there.
+// Whether earlier operations have cut a place down to a height. A sliver does no harm, and beside a wall the map may
+// show one that isn't there.
 bool LevelsAbove::WasClearedBefore(const Vec3 &place, double height) {
   const StandingStock *known = Standing();
   if (!known) return false;

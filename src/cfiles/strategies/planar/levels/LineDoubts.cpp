@@ -15,7 +15,7 @@ constexpr int kMostWindows = 16;
 
 // Narrower than any groove that is worth a second cut.
 double FineCell() { return bs_IsMetric() ? 0.03 : 0.001; }
-// Few enough for the whole of a large plate to take a moment.
+// Gives few enough nodes for the map of a large plate to take only a moment.
 double CoarseCell(const BoundingBox &box) {
   constexpr double kNodes = 1e5, kNodesAlong = 2000;
   const Vec3 size = bbox_Size(box);
@@ -64,8 +64,9 @@ Status LookClosely(const Vec3 &tip, const PlanarRun &run, double &depth) {
   return Status::Ok;
 }
 
-// Between the nodes of a coarse map a narrow groove may be lost. So the deepest place is looked at closely, and then
-// always the one that is farthest from all others, for a line may go on where its groove ends.
+// Looks closely at some of the places until one is really deeper than `most`, and gives its depth; 0 if none is.
+// Between the nodes of a coarse map a narrow groove may be lost. So the deepest place comes first, and then always the
+// one that is farthest from all others, for a line may go on where its groove ends.
 Status LookAtPlaces(double most, const PlanarRun &run, std::vector<DeepPlace> places, double &depth) {
   auto next = std::ranges::max_element(places, {}, &DeepPlace::depth);
   for (int i = 0; i < kMostWindows && next->toLooked > FineCell(); ++i) {
@@ -79,8 +80,9 @@ Status LookAtPlaces(double most, const PlanarRun &run, std::vector<DeepPlace> pl
   return Status::Ok;
 }
 
-// A stock that is an offset of the part can't be seen in windows. Beside the flank of a groove the map of it all errs
-// by up to two cells.
+// Finds the greatest depth on the map of the whole stock, for a stock that is an offset of the part can't be seen in
+// windows. Beside the flank of a groove this map errs by up to two cells, so only places that are deeper than `most` by
+// that much count.
 Status FindInWholeStock(double most, const PlanarRun &run, double &depth) {
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));

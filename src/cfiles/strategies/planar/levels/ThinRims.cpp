@@ -26,7 +26,7 @@ void Measure(const RimLimit &limit, const StandingStock &standing, double radius
   }
 }
 
-// The way may be far longer than the stock.
+// Appends the rims on a move that may be too large. Looks only near the stock, for the move may be far longer.
 void AddRims(const RimLimit &limit, const StandingStock &standing, double radius, const DepthNotes::Move &move,
              std::vector<Rim> &rims) {
   const auto &[from, to] = move;

@@ -70,7 +70,7 @@ struct DrawnCurve {
   double top;  // up to there the part is meant to be cut
 };
 
-// The next pass begins below the last or elsewhere.
+// Writes the way to the next pass, which begins below the end of the last one or elsewhere.
 void EnterPass(const Vec3 &start, bool isDeeper, PlanarRun &run) {
   const ClsRecord *last = cls_LastPositionRecord(run.toolpath);
   if (last && DistanceXY(last->position(), start) > run.tolerance) {
@@ -80,7 +80,8 @@ void EnterPass(const Vec3 &start, bool isDeeper, PlanarRun &run) {
   }
 }
 
-// To and fro, so that the tool stays in its groove. The curve's highest point is at the level.
+// Cuts a curve at each level, to and fro, so that the tool stays in its groove. The curve's highest point is at the
+// level.
 Status FollowCurve(const DrawnCurve &drawn, PlanarRun &run) {
   Trace &curve = drawn.trace;
   double height = trace_GetTightBox(curve).max.z;

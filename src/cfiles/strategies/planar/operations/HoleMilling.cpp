@@ -29,7 +29,8 @@ Status TakeCentres(const HoleCut &cut, PlanarRun &run, std::vector<Vec3> &centre
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
 }
 
-// `whole` are those that have become as wide and deep as typed.
+// Has the depths of the holes judged, and remarks on those that became narrower or less deep than typed. `whole` are
+// all others.
 void TellOfDepths(const HoleCut &cut, std::size_t holes, const std::vector<Vec3> &whole, const PlanarRun &run) {
   if (run.job.judgeDepths) run.job.judgeDepths(cut, whole);
   if (whole.size() == holes) return;
@@ -40,7 +41,8 @@ void TellOfDepths(const HoleCut &cut, std::size_t holes, const std::vector<Vec3>
 
 // Writing.
 
-// A post may take these records in place of the points, so they tell the pass as it is.
+// Writes a pass between records that describe it as a helix or a spiral. A post may take these records in place of the
+// points, so they tell the pass as it is.
 void WriteAsBlock(const Vec3 &centre, const TraceListNode &pass, ClsToolpath &toolpath) {
   const Vec3 &start = trace_FirstPosition(*pass.trace), &end = trace_LastPosition(*pass.trace);
   const int turns = TAHHolePocket_CountTurns(centre, *pass.trace);
@@ -61,13 +63,14 @@ void WriteAsBlock(const Vec3 &centre, const TraceListNode &pass, ClsToolpath &to
   cls_AddGoto(end, toolpath);
 }
 
-// No record can say at which angle a spiral leaves the axis.
+// Whether records can describe a pass: a helix or a spiral that begins beside the axis. No record can say at which
+// angle a spiral leaves the axis.
 bool HasRecords(const Vec3 &centre, const TraceListNode &pass) {
   const bool offAxis = DistanceXY(centre, trace_FirstPosition(*pass.trace)) > bs_GetTolerance(Tolerance::General);
   return offAxis && (pass.motionCode == kPassHelix || pass.motionCode == kPassSpiral);
 }
 
-// The passes follow one another without a gap.
+// Writes the passes of a level, which must follow one another without a gap.
 void WriteLevel(const Vec3 &centre, const TraceList &passes, PlanarRun &run) {
   if (passes.empty()) return;
   const bool asBlocks = !run.cut.cornerRounding;  // that switch has no other use here
@@ -127,7 +130,8 @@ ToolPlace PlaceAt(const Vec3 &centre, double depth) {
   return {.levelZ = centre.z - depth, .partFrom = centre.z, .inHole = true};
 }
 
-// What stands above the hole beside it may leave less.
+// How far the tool may go from the axis at a depth. What the part has above the hole, beside it, may leave less room
+// than the hole.
 double RoomAt(const Vec3 &centre, double depth, PlanarRun &run) {
   const double wanted = RoomInHole(std::max(depth, 0.0), run);
   return run.inTheWay->RoomAround(centre, run.cut.holeDiameter / 2, PlaceAt(centre, depth), wanted, run.heldOffByShank);
@@ -202,7 +206,8 @@ class HoleFloors {
   PointHash floors{holeends_AxisTolerance(), PointMatch::DistanceXY};
 };
 
-// False, and the plan is made to fit, where the tool would touch the part above the hole.
+// Whether the hole can be made as planned. If the tool would touch the part above the hole, this is false, and the plan
+// becomes narrower or less deep.
 bool FitBesidePart(const Vec3 &centre, PlanarRun &run, HolePlan &plan) {
   const double wanted = RoomInHole(plan.depths.back(), run);
   const std::size_t levels = plan.depths.size();
@@ -215,7 +220,8 @@ bool FitBesidePart(const Vec3 &centre, PlanarRun &run, HolePlan &plan) {
   return false;
 }
 
-// Each level ends where the next helix begins, the last on the axis. The first begins over `top`.
+// Writes all levels of a hole. Each ends where the next helix begins, and the last one ends on the axis. The first
+// helix begins above `top`.
 Status WriteHole(const Vec3 &centre, double top, const HolePlan &plan, PlanarRun &run) {
   const HoleAxis axis{centre, run.cut.cutDirection != CutDirection::Climb, 0, run.tolerance};
   double above = top + std::max(run.entryExit.verticalApproachDistance, 0.0);
@@ -291,7 +297,8 @@ bool RunsUp(const MopCutParams &cut) {
   return clockwise != (cut.threadHand == ThreadHand::Right);
 }
 
-// The chords of an external thread cut into it, so they get a part of the tolerance only.
+// Makes the passes of a thread, with their leads. The chords of an external thread cut into it, so the passes get only
+// a part of the tolerance.
 Status MakeThreadPasses(const ThreadSite &site, const HoleHelix &helix, const PlanarRun &run, TraceList &passes,
                         bool &haveLeadsRoom) {
   const MopCutParams &cut = run.cut;
@@ -338,7 +345,8 @@ int CountFreeTurns(const ThreadSite &site, double radius, int turns, PlanarRun &
   return free;
 }
 
-// All steps end with the one that gets least deep. In a hole that is the last, the widest.
+// How many of the turns all steps may cut: they end together, with the step that gets least deep. In a hole that is the
+// last, the widest.
 int CountFreeTurns(const ThreadSite &site, const std::vector<double> &radii, PlanarRun &run) {
   int turns = run.cut.leadCount;
   for (const double radius : radii | std::views::reverse) turns = CountFreeTurns(site, radius, turns, run);
@@ -374,7 +382,7 @@ Status FindPartBesideBosses(PlanarRun &run) {
   return Status::Ok;
 }
 
-// Beside an external thread others may stand, and the part.
+// Keeps the leads of an external thread off the part and the threads beside it.
 void KeepLeadsOff(const std::vector<Vec3> &centres, const PlanarRun &run, ThreadSite &site) {
   site.neighbours = centres;
   site.isBlocked = [&](const TraceList &lead) {

@@ -12,8 +12,9 @@
 
 namespace {
 
-// Where a pass was cut off, it keeps the first of the way round something else. A control with compensation stops at a
-// turn that is shorter than its offset.
+// Drops the last element of a pass if it isn't longer than `length`. Where a pass was cut off, this may be the
+// beginning of the way round something else. A control with compensation stops at a turn that is shorter than its
+// offset.
 void DropStubAtEnd(double length, Trace &pass) {
   TraceNode *const last = pass.used.head->prev;
   TraceNode *start = last->prev;
@@ -40,7 +41,8 @@ class Detour {
         place{.levelZ = wall.levelZ, .partFrom = wall.partFrom, .allowance = wall.allowance, .curve = wall.near},
         farthest(run.inTheWay->WidestRadius() + wall.allowance + run.inTheWay->Overhang()) {}
 
-  // Replaces the pass by none, one or several.
+  // If something is in the way of a pass, replaces the pass by one or several that go round it or keep farther from the
+  // curve. Without such a way the pass stays as it is.
   Status Make(TraceList &pass) {
     if (!run.inTheWay->IsInTheWay(place, pass)) return Status::Ok;
     const bool closed = trace_IsClosedXY(*pass.head->trace);
@@ -50,7 +52,8 @@ class Detour {
   }
 
  private:
-  // The pass has its room on the left: inside it or, with a field around, outside.
+  // Finds the room that the tool's axis has beside a closed pass, on the pass's left: inside the pass or, if that room
+  // is outside, between the pass and a field around all that stands there.
   Status FindRoom(const TraceList &pass, bool isOutside, TraceList &room) {
     room = trace_CopyTraceList(pass);
     if (isOutside) {
@@ -83,8 +86,9 @@ class Detour {
     return isOutside ? AppendSidesIn(std::move(closedRooms), pass) : Status::Ok;
   }
 
-  // Between taller walls and what stands across a gap the tool has a room of its own, to which no way round this part
-  // leads. There it only follows the curve, and spares even what hangs together with the part.
+  // Appends the passes in rooms that are closed off. Between taller walls and what stands across a gap, the tool has a
+  // room of its own, to which no way round this part leads. There it only follows the curve, and spares even what hangs
+  // together with the part.
   Status AppendSidesIn(TraceList closedRooms, TraceList &passes) {
     // Passes beside these could miss a level where the tip is round, and then cut two at once.
     if (values.stepover > 0 && !MTOOL_IsFlat(run.job.tool.shape)) return Status::Ok;
@@ -101,7 +105,8 @@ class Detour {
     return Status::Ok;
   }
 
-  // What the border of the room has round other parts is no profile of this one.
+  // Keeps only what runs beside the curve, no farther from it than `most`: what the border of the room has round other
+  // parts is no profile of this one.
   Status StayBeside(double most, TraceList &passes) const {
     TraceList limits;
     QX_TRY(traceoffset_TubeOfTraces(most + 2 * values.tolerance, values.tolerance, {&wall.curve}, limits));

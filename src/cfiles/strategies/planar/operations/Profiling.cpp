@@ -157,8 +157,8 @@ class Profiler {
     return {centre, farthest, others.Beside(curve, farthest)};
   }
 
-  // Below the flutes the shank may push the tool off the ground that was cut above. There the profile ends, and is made
-  // again, for a last level has passes and leads of its own.
+  // Cuts all levels of a curve. Below the flutes the shank may push the tool off the ground that was cut above. There
+  // the profile ends, and is made again, for a last level has passes and leads of its own.
   Status Cut(const Trace &curve, ZLevels &levels) {
     const bool wasHeldOff = run.heldOffByShank, leftGaps = run.leavesGaps;
     std::optional<double> leaving;
@@ -186,7 +186,8 @@ class Profiler {
     return std::ranges::any_of(others.Facing(curve, width), stands);
   }
 
-  // The last is where the flutes end, if that lies between.
+  // Removes the levels from `leaving` down. The new last level is where the flutes end, if that lies between `leaving`
+  // and the level above.
   static void EndAbove(double leaving, double fluteEnd, ZLevels &levels) {
     double last = DBL_MAX;
     const auto isRemoved = [&](ZLevel &level) {
@@ -198,8 +199,9 @@ class Profiler {
     bslist_RemoveIf(isRemoved, levels);
   }
 
-  // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
-  // last and has passes of its own. It ends at the first that the shank pushes off the ground, which is at `leaving`.
+  // Makes the passes of each level. A level takes the passes of the one above unless the tool has grown wider, more
+  // comes into its way, or it is the last and has passes of its own. Stops at the first level on which the shank pushes
+  // the tool off the ground, and sets `leaving` to its height.
   Status CutLevels(const Trace &curve, ZLevels &levels, std::optional<double> &leaving) {
     std::shared_ptr<ZLevel> pattern;
     std::optional<ProfileWall> madeFor;
@@ -235,8 +237,9 @@ class Profiler {
     return Status::Ok;
   }
 
-  // A moulding bit reaches over the curve into the part. It gets wider upwards, so on the upper levels it must stand as
-  // far off as on the last, or it would cut what the last leaves. A smaller allowance below 0 is for a fit.
+  // Measures how far the tool's axis keeps from the wall. A moulding bit reaches over the curve into the part. It gets
+  // wider upwards, so on the upper levels it must stand as far off as on the last, or it would cut what the last
+  // leaves. A smaller allowance below 0 is for a fit.
   Status Measure(double lastZ, ProfileWall &wall) const {
     const bool isMoulding =
         cut.stock < (bs_IsMetric() ? -0.5 : -0.02) && run.job.tool.shape == MillToolShape::UserDefined;
@@ -490,7 +493,7 @@ Status FindPartInTheWay(PlanarRun &run) {
   return Status::Ok;
 }
 
-// Nothing may stand there, as beside the block.
+// Asks if wide passes take material behind a selected line. Beside the block there is none.
 Status DoubtWhatIsTakenBehindLines(PlanarRun &run) {
   const BoundingBox &block = run.job.boxes.stock;
   const auto isBesideBlock = [&](const Vec3 &place) {

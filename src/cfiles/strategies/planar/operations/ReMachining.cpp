@@ -14,7 +14,8 @@ constexpr DriverLog kLog{"ReMachining", 7, 6};
 
 using FindRest = std::function<Status(const RestLevel &level, const AreaWalls &walls, TraceList &rest)>;
 
-// `steps` tells which curves are a region. After facing, the other faces are in the way of leads too.
+// Cuts what an earlier tool has left. `steps` tells which curves are a region. After facing, the other faces are in the
+// way of leads, too.
 Status CutRest(const PatternValues &values, const FindRest &findRest, const OtherFaces *others, AreaSteps steps,
                PlanarRun &run) {
   const CurveIndex allWalls(run.curves);

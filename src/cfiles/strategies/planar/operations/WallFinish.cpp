@@ -29,7 +29,7 @@ class RoughedGround {
  public:
   RoughedGround(double width, const ZLevel &level) : margin(width), borders(level.regions), areas(level.nest) {}
 
-  // All passes of a finishing loop, which corner rounding may take far inside.
+  // Whether all passes of a finishing loop stay on this ground. Corner rounding may take them far inside the loop.
   bool Holds(const NestNode &loop) const {
     return std::ranges::all_of(loop.passLists, [&](const TraceListHolder &list) {
       return std::ranges::all_of(list.traces, [&](const TraceListNode &pass) { return Holds(*pass.trace); });

@@ -22,7 +22,7 @@ double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
 // How much nearer a wall may be if the tool only follows it.
 double FollowingSlack() { return 0.8 * FacetTolerance(); }
 
-// Above the tip.
+// The height above its tip at which the tool has reached its full width.
 double FullHeightOf(const MillToolRecord &tool) {
   const bool widens = tool.taperAngle > 0 || MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance ||
                       !MTOOL_IsParametricKind(tool.shape);
@@ -69,7 +69,9 @@ double ClosedGround::AllowanceAt(const ToolPlace &place) const {
   return place.allowance - nearer - kSpared * tolerance;
 }
 
-// Just below a change the part reaches farthest for how wide the tool is there.
+// The heights of the slices of the part that are compared with the tool. They lie just below each change of the part,
+// where it reaches farthest for how wide the tool is there, and close together beside a round end. If that makes too
+// many, they are spread evenly.
 std::vector<double> ClosedGround::HeightsOfChange(double from, double to, double levelZ) const {
   std::set<double> heights{from};
   for (const Triangle &corners : triangles) {

@@ -27,7 +27,7 @@ class Face {
 
   void Add(const BoundingBox &box, bool isHole) { Add(*trace_MakeBoxRectangleNode(box)->trace, isHole); }
 
-  // Outer boundaries as told, their islands the other way, and so on.
+  // Adds the boundaries of a tree. The outer ones are holes if `areHoles`, their islands are the opposite, and so on.
   void Add(const NestTree &tree, bool areHoles) {
     tracenest_ForEachNode(tree,
                           [&](const NestNode &node, int depth) { Add(*node.boundary, areHoles == (depth % 2 == 0)); });
@@ -70,7 +70,7 @@ Owned<Geom> FloorOf(FaceSet faces) {
   return floor;
 }
 
-// With a frame, what lies around the curves; else what lies inside them.
+// A level floor: with a frame, around the curves, up to that distance from their box; else inside them.
 Owned<Geom> FloorAt(double z, std::optional<double> frame, double chordTolerance, const TraceList &curves) {
   TraceList outlines = trace_StrokeArcsCopyList(chordTolerance, curves);
   const BoundingBox box = Grown(trace_GetListBoundingBox(outlines), frame.value_or(0));

@@ -107,7 +107,7 @@ class Land {
     }
   }
 
-  // Above which height a triangle of the part stands apart.
+  // The height above which a triangle of the part stands apart. None if all of it hangs together with a curve.
   std::optional<double> ApartFrom(const Triangle &corners) const {
     const std::size_t node = NodeOf(corners);
     if (map.heights[node] - joined[node] <= 2 * tolerance) return std::nullopt;
@@ -115,7 +115,8 @@ class Land {
   }
 
  private:
-  // What stands on a curve, and near it on the side that is not cut, where its wall may slope.
+  // Joins what stands on a curve to the curve, and what stands near it on the side that is not cut, where its wall may
+  // slope.
   void JoinOwnWall(const Vec3 &from, const Vec3 &to, const Side &side) {
     const Vec3 along = UnitOrZero(InXY(to - from)), toCut = Cross(kAxisZ, along) * (side.cut.onLeft ? 1 : -1);
     const double length = LengthXY(to - from), slack = map.cellSize;
@@ -170,7 +171,7 @@ class Land {
     bool isOnPart;  // or the curve is drawn off that
   };
 
-  // Along most of the curve.
+  // The ground beside a curve, on the side that is cut, as it is along most of the curve.
   Ground GroundBeside(const Trace &chords, const Side &side) const {
     std::vector<float> grounds;
     std::size_t onPart = 0;
@@ -201,7 +202,8 @@ class Land {
     return {*middle, 2 * onPart > places};
   }
 
-  // The node that shows how a triangle hangs together: on level ground one on it, else the highest at its top.
+  // The node that shows whether a triangle hangs together with a curve: on level ground a node on the triangle, else
+  // the highest node at the triangle's top.
   std::size_t NodeOf(const Triangle &corners) const {
     const BoundingBox box = tri_Box(corners);
     const auto heightOf = [&](MapNode node) { return map.Height(node); };
@@ -212,7 +214,8 @@ class Land {
     return BestNear(bbox_Centre(box), [&](MapNode node) { return -std::abs(map.Height(node) - box.max.z); });
   }
 
-  // Line by line, for the box round a long triangle may have millions of nodes.
+  // The first node on a level triangle; none if it lies between the nodes. Goes line by line, for the box round a long
+  // triangle may have millions of nodes.
   std::optional<MapNode> FirstOn(const Triangle &level, const BoundingBox &box) const {
     const NodeSpan columns = GBUFFSCAN_NodeSpan(0, map, box.min, box.max);
     for (int i = columns.first; i <= columns.last; ++i) {
@@ -247,7 +250,8 @@ double UsualCell(const PlanarRun &run) {
   return std::max(run.radius / kCellsInRadius, GBUFF_FinestCell(kUsualNodes, path25_AreaInReach(run)));
 }
 
-// Beside a wide mill and on a large plate there are thin ribs and pins, too.
+// The cell of the map. Unless the map would get too large, it is small enough for thin ribs and pins: these stand
+// beside a wide mill and on a large plate, too.
 double CellFor(const PlanarRun &run) {
   const double widest = bs_IsMetric() ? 1 : 0.04;
   return std::min(UsualCell(run), std::max(widest, GBUFF_FinestCell(kMostNodes, path25_AreaInReach(run))));
@@ -255,7 +259,7 @@ double CellFor(const PlanarRun &run) {
 
 double NearFor(double cell, const PlanarRun &run) { return std::max(run.radius * kNearInRadii, 1.5 * cell); }
 
-// The part's upper side down to a height. What lies lower is as nothing.
+// Maps the part's upper side down to a height. What lies lower counts as nothing.
 Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
   const Geom &part = *run.job.part;
   BoundingBox box = path25_AreaInReach(run);

@@ -12,16 +12,18 @@
 
 namespace {
 
-// A tool that may undercut would meet all lips from above. Its passes keep to their curves.
+// Whether the part can be compared with this tool. A tool that may undercut would meet all lips from above, so its
+// passes just keep to their curves.
 bool CanBeJudged(const MillToolRecord &tool) {
   double radius = 0;
   return !MTOOL_Undercuts(tool.shape) && MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
 }
 
-// Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
+// The allowance with which the tool is dropped onto the part. It is smaller than the stock by the tolerance: along a
+// wall a pass must not count as touching it, and the part may have fewer chords than the curve.
 double AllowanceOf(const PlanarRun &run) { return run.stock - run.tolerance; }
 
-// Copies of those that a region may reach.
+// Copies of the outlines of the ground that a region may reach.
 TraceList OutlinesAt(const TraceList &region, const TraceList &ground) {
   const BoundingBox box = trace_GetListBoundingBox(region);
   TraceList near;
@@ -31,7 +33,8 @@ TraceList OutlinesAt(const TraceList &region, const TraceList &ground) {
   return near;
 }
 
-// Round what is in its way the tool may have to go farther than a curve's reach.
+// The same place with the whole part around it, not only what is within reach of its curve: round what is in its way,
+// the tool may have to go farther.
 ToolPlace Whole(ToolPlace place) {
   place.curve = nullptr;
   return place;
@@ -40,15 +43,16 @@ ToolPlace Whole(ToolPlace place) {
 // The lower end comes first.
 using UpOrDown = std::pair<Vec3, Vec3>;
 
-// On a line there are lips beside all that is narrower. Elsewhere levels that are no deeper than the flutes clear the
-// head's way.
+// Whether the tool's head goes under lips that its own cuts leave. On a line, lips stay wherever the tool is narrower
+// than its head. Elsewhere, levels that are no deeper than the flutes clear the head's way.
 bool GoesUnderOwnLips(const PlanarRun &run) {
   const double widestAt = MTOOL_HeadHeight(run.job.tool);
   const double deepest = run.runsOnCurves ? widestAt : std::max(widestAt, run.job.tool.fluteLength);
   return run.depths.deepestLevel > deepest + kPointTolerance;
 }
 
-// Where the part is, its shape tells what the head gets through: a pocket may have been cut elsewhere.
+// Whether the head may meet the block on its way up or down. Over the part, the part's shape tells what the head gets
+// through: a pocket may have been cut elsewhere.
 bool MayMeetBlock(const UpOrDown &way, const PlanarRun &run) {
   const auto &[lower, upper] = way;
   const JobBoxes &boxes = run.job.boxes;
@@ -59,14 +63,15 @@ bool MayMeetBlock(const UpOrDown &way, const PlanarRun &run) {
          (run.job.part ? !bbox_ContainsPoint2D(lower, boxes.part) : GoesUnderOwnLips(run));
 }
 
-// A face mill with a neck does so only where one level is deeper than its flutes: else the levels above have cleared
-// its way.
+// Whether the tool's head may go under lips. That of a face mill with a thinner shank does so only where one level is
+// deeper than the head is high: else the levels above have cleared its way.
 bool GoesUnderLips(const PlanarRun &run) {
   const MillToolRecord &tool = run.job.tool;
   return MTOOL_Undercuts(tool.shape) || run.depths.deepestLevel > MTOOL_HeadHeight(tool) + kPointTolerance;
 }
 
-// Earlier operations may have cleared the place.
+// Finds out whether any of the ways leads through the block as it still stands: earlier operations may have cleared the
+// place.
 Status FindWayInBlock(const std::vector<UpOrDown> &ways, const PlanarRun &run, bool &isInBlock) {
   const StandingStock *standing = nullptr;
   if (!ways.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));

@@ -10,9 +10,9 @@
 
 namespace {
 
-// A pointed tool is far wider above the part than beside it, and slow to drop. Without what never comes as low it rests
-// as before; null where that is nothing. `room` is left at its sides, for no projection takes a tool that is no wider
-// than its tolerances.
+// A pointed tool without the top that never comes as low as the part. It rests as the whole tool does, but is quicker
+// to drop, for the top is far wider. Null if there is nothing to leave out. `room` is left at the tool's sides, for no
+// projection takes a tool that is no wider than its tolerances.
 Owned<MillToolRecord> WithoutTop(const MillToolRecord &tool, double height, double room) {
   constexpr double kLeastShare = 0.05;
   if (!MTOOL_IsParametricKind(tool.shape) || !(tool.taperAngle > 0)) return nullptr;
