@@ -200,7 +200,8 @@ class HoleAxes {
     });
   }
 
-  // The same from the opposite side. A hole that ends where this tool will end hasn't been made, either.
+  // The same for an operation from the opposite side. A hole from there that ends where this tool will end hasn't been
+  // made, either.
   void AddFromBelow(const MopRecord &op) {
     const double least = bs_GetTolerance(Tolerance::General);
     ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {

@@ -69,8 +69,8 @@ double HighestStanding(const PathRun &run) {
   return run.job.standing ? std::ranges::max(run.job.standing->map.heights) : -DBL_MAX;
 }
 
-// The box of the stock up to the top that it had before any cut, for clamps may still stand there. Stock that lies on
-// the part's own meshes is whole.
+// The box of the stock, as high as before any cut, for clamps may stand on ground that was cut. Stock that lies on the
+// part's own meshes is whole.
 BoundingBox UncutStock(const PathJob &job) {
   BoundingBox box = job.stock;
   const bool mayBeCut = job.stockProjection && job.stockProjection->geom != job.projection->geom;
@@ -88,8 +88,8 @@ Status ComputeTransferHeight(PathRun &run) {
   return Status::Ok;
 }
 
-// The room that leads have within the regions, for clamps may stand beside these. None without regions, and none if
-// links skim: whoever skims says that there are no clamps.
+// Where leads may go: within the regions, for clamps may stand beside them. Leads may go anywhere if there are no
+// regions, or if links skim: whoever lets them skim says that there are no clamps.
 std::optional<LeadRoom> RoomForLeads(const PathRun &run) {
   if (run.entryExit.linkMode != LinkMode::ClearancePlane || run.regions.empty()) return std::nullopt;
   const double reach = std::max(run.tool->radius / 8, run.tolerance);  // a pointed mill has no radius

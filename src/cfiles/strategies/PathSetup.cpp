@@ -114,8 +114,8 @@ Status ProjectStock(StockView view, Geom &part, Job &job) {
                              job.workpiece.stockProjection);
 }
 
-// The operation's clearance values, with the top of the part alone, for the driver works out how far the stock rises
-// above it. The block also takes drawn curves for a piece of the part.
+// The operation's clearance values, but with the top of the part alone, for the driver works out how far the stock
+// rises above it. In the values as they are stored, drawn curves count as a piece of the part.
 MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
   MopClearanceParams clearance = job.Clearance();
   const BoundingBox box = geom_GetBBox(part);
@@ -141,8 +141,8 @@ BoundingBox BoxOfBodiesIn(BoundingBox block, const Geom &part) {
   return box;
 }
 
-// Asks about a part that sticks out of its stock. It may go on below the block, for the other side. With curves chosen,
-// or a block that was drawn, somebody has decided what comes off the part, and nothing is asked.
+// Asks about a part that sticks out of its stock. Only below the block may the part go on, for the other side. With
+// curves chosen, or a block that was drawn, somebody has decided what comes off the part, and nothing is asked.
 void DoubtSizeOfStock(const Geom &part, const Job &job) {
   if (!job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions) return;
   const double least = job.workpiece.metric ? 0.3 : 0.012;

@@ -143,8 +143,8 @@ Status MayTouch(const ShankQuestion &question, bool &touches) {
 }
 
 // Finds where the shank runs into the stock. What the toolpath itself has cut before is air. But with each cut the map
-// also loses the metal above the flutes, and just that is what the shank runs into. So the cuts of the last radius are
-// held back, where any stock is higher.
+// also loses the metal above the flutes, and just that is what the shank runs into. So where any stock is high enough
+// for the shank, the cuts on the last piece of the way, as long as the tool's radius, are held back.
 Status Measure(const ShankQuestion &question, const Shank &shank, StandingStock &standing, Touches &touches) {
   const double flutes = MTOOL_LargestRadius(question.tool);
   StandingCutter cutter(TPOS_FigureOf(question.tool), standing);

@@ -21,8 +21,8 @@ constexpr double kPassSlack = 0.02;
 // A corner of 90 degrees needs no spur of its own, for which the tool would have to be lifted.
 constexpr double kReach = 0.71;
 
-// The distance up to which the tool stays down between two passes. Over ground that is cut already, it is as quick
-// there as on a lift with its leads, which go at the engage feed.
+// The distance up to which the tool stays down between two passes. Over ground that is cut already, this takes no
+// longer than a lift with its leads, which go at the engage feed.
 double WorthALift() { return bs_IsMetric() ? 50 : 2; }
 
 // The ground between two levels.
@@ -103,8 +103,9 @@ struct Piece {
   Owned<TraceListNode> pass;
 };
 
-// Takes the piece that begins nearest to the tool, and turns it round if it may and its end is nearer. If the tool must
-// be lifted, takes the first piece as it was made: a ramp finds more room outside than at the inner end.
+// Takes the piece that begins nearest to the tool. If cuts may run both ways, a piece whose end is nearer is turned
+// round. If the tool must be lifted, takes the first piece as it was made: a ramp finds more room outside than at the
+// inner end.
 Piece TakeNext(const PathRun &run, std::vector<Piece> &pieces) {
   const std::optional<Vec3> tool = path_LastPosition(run);
   const bool turns = run.cut.cutDirection == CutDirection::Mixed;

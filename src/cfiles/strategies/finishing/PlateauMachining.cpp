@@ -48,9 +48,9 @@ Rises RisesOnFlats(const HeightMap &field, double leastUp, double levelRise) {
   return rises;
 }
 
-// The same rises, but only for nodes from which a plateau may spread. Beside the part the tool still rests on its
-// outline. No plateau begins there, unless the tool finds nothing else to rest on: the floor of a counterbore may be
-// only a rim round its through hole.
+// The same rises, but only for nodes from which a plateau may spread. Beside the part, the tool still rests on the
+// part's outline. No plateau begins there, unless the tool finds nothing else to rest on: the floor of a counterbore
+// may be only a rim round its through hole.
 Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
   Rises rises = RisesOnFlats(field, leastUp, levelRise);
   const FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return rises[node] > 0; });

@@ -144,8 +144,8 @@ class WayThroughMetal {
   std::size_t looks = 0;
 };
 
-// How deep a fall into solid metal is usual. A step of the roughing is, but not for a mill so much smaller that it
-// would have to fall deeper than `most`.
+// The depth of a usual fall into solid metal: a step of the roughing, but at least the tool's radius, and no more than
+// `most`, for the mill may be much smaller than the one that roughed.
 double UsualFall(double most, const PathRun &run) { return std::clamp(run.job.roughStep, run.radius, most); }
 
 void RemarkSolid(const char *verb, const FallIntoSolid &fall) {

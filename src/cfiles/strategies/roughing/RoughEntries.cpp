@@ -30,7 +30,7 @@ bool IsClear(const RoughWork &work, const Vec3 &from, const Vec3 &to) {
 }
 
 // The open sides where they are clear of material. Rest material that is too thin to be cut goes on beyond the open
-// sides; along a wall, it may be thinner than the field shows.
+// sides; along a wall, it may be too thin for the field to show.
 TraceList AirSidesOf(const RoughWork &work, const RoughBorder &border) {
   if (work.skin == 0) return trace_CopyTraceList(border.openSides);
   const CurveIndex walls(border.walls);

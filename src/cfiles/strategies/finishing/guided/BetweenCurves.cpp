@@ -37,8 +37,8 @@ CurvePair path_PairCurves(const Trace &a, Trace &b) {
   return {Ruler(a), Ruler(b)};
 }
 
-// Plans the passes from one curve to the other. A pass is straight only where both curves are, so it keeps every corner
-// of theirs.
+// Plans passes along the curves, from one curve to the other. Each pass has a point wherever either curve has one, so
+// it keeps every corner of theirs.
 Status PlanAlong(const CurvePair &curves, const PathRun &run, PlannedPasses &passes) {
   std::vector<double> shares;
   std::ranges::set_union(curves.a.shares, curves.b.shares, std::back_inserter(shares));

@@ -68,8 +68,8 @@ bool IsComplete(const ClsToolpath &program) {
   return cls_FindMotionStart(program) || (cls_NamesUnit(program) && modes.tool && modes.spindle);
 }
 
-// Appends the program that was read from a text. It comes behind the header records of the toolpath, so that what the
-// text does name comes later, and holds.
+// Appends a program that was read from a text and isn't complete. It comes behind the header records of the toolpath,
+// so that what the text does name comes later, and holds.
 void AppendText(ClsToolpath program, ClsToolpath &toolpath) {
   const auto isOfTool = [](const ClsRecord &record) {
     return !record.IsKeyword("MODE") && !record.IsKeyword("MOTION");

@@ -158,7 +158,7 @@ double LostOn(const CutWall &wall, const Way &way) {
   return lost;
 }
 
-// The lower side of the highest solid at a place. None if there is no air below it.
+// The lower side of the highest solid at a place. None if there is no air below the solid, as far down as was looked.
 std::optional<double> Underside(const Look &look) {
   std::vector<Surface> surfaces = look.surfaces;
   // What rests on something has no air below it.

@@ -197,8 +197,8 @@ class Settler {
     bslist_AppendList(std::move(node.children), siblings);
   }
 
-  // Decides whether a curve in an area stays as an island. The levels begin at `top` or at "Top (T)". In the plane of
-  // the rim, a curve always is an island.
+  // Decides whether a curve in an area stays as an island. It always does in the plane of the rim, or if it is as high
+  // as the levels begin: at `top` or, if that is higher, at "Top (T)".
   Status JudgeIsland(const Trace &boundary, double top, Trace &curve, bool &stays) {
     if (TopOf(curve) >= std::max(top, run.TopOf(top)) - tolerance) return Status::Ok;
     Step step{};

@@ -80,23 +80,20 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
                                           levels);
 }
 
-// The height above which the part counts if a region has a wall with this foot. The tool spares the part only from a
-// tolerance above that height. So a pocket that goes on below a chamfer would become that much wider on each side:
-// there the height is lower. At a fillet that ends on the floor, a lower height would only leave more metal.
+// The height above which the part counts beside a region whose wall has this foot. The tool spares the part only from a
+// tolerance above that height, so a pocket that goes on below a chamfer would become wider by the tolerance on each
+// side. There the height is lower. At a fillet that ends on the floor, a lower height would only leave more metal.
 double FromWallFoot(double foot, const ZLevels &levels, const PlanarRun &run) {
   const bool goesOnBelow = !levels.empty() && bslist_GetLast(levels)->height < foot - run.tolerance;
   return goesOnBelow ? foot - 0.9 * run.tolerance : foot;
 }
 
-// The height above which the part beside a region counts. Usually this is the region's highest curve, for the cut may
-// be meant to go into the part.
-//
-// Faces that their boundary was drawn on, and profiles: all that stands on the face counts, whatever "Top (T)" and the
-// islands are.
-//
-// Both ends of a wall selected: the wall counts.
-//
-// Depth told by the part: all of the part counts.
+// The height above which the part beside a region counts:
+// - Usually, it is that of the region's highest curve, for the cut may be meant to go into the part.
+// - For a profile, or if the region's boundary was drawn on a face of the part, it is the height of that curve,
+//   whatever "Top (T)" and the islands are. So all that stands on the face counts.
+// - If both ends of a wall were selected, it is the foot of the wall.
+// - If the part tells the depth, it is the bottom of the part.
 double PartFrom(bool isProfile, const NestNode &region, const ZLevels &levels, const PlanarRun &run) {
   if (run.cut.useModelDepth()) return run.job.part->box.min.z;
   const CurveFacts facts = run.FactsOf(*region.boundary);
@@ -139,7 +136,7 @@ class RegionCutter {
         top(tracenest_GetNodeBoundingBox(cutRegion).max.z),
         above(lowest, planarRun) {}
 
-  // Adds levels for the stock that stands above the first one. Call this before any level is cut.
+  // Adds levels above the first one for the stock that stands there. Call this before any level is cut.
   Status AddWhatStandsAbove(ZLevels &levels) {
     if (!steps.standing || !steps.standing->IsKnown() || levels.empty()) return Status::Ok;
     QX_TRY(Prepare(levels.head == bslist_GetLast(levels), levels.head->height));
@@ -160,7 +157,7 @@ class RegionCutter {
   }
 
  private:
-  // Makes the walls and the pattern for a level, unless those of the last one still hold.
+  // Makes the walls and the pattern for a level, unless those of the level before still hold.
   Status Prepare(bool isLast, double height) {
     // On the floor a curve at that height is its outline, or a hole's, unless it is an island in the plane of the rim.
     const double rim = trace_GetBoundingBox(*region.boundary).max.z;
@@ -243,7 +240,7 @@ Status KeepOffWalls(const PlanarRun &run, const TraceList &borders, TraceList &o
 }
 
 // Notes the walls along which a region was cut: those of its islands and, in a pocket, its boundary. A face is open on
-// all sides, and profiled curves are no areas.
+// all sides. Profiled curves are no areas, and nothing is noted for them.
 void NoteWalls(const AreaSteps &steps, const NestNode &region, const ZLevels &levels, PlanarRun &run) {
   const double highest = HighestCurveOf(region, run) - run.tolerance;
   const auto note = [&](const Trace &curve, bool cutsInside) {
@@ -253,6 +250,7 @@ void NoteWalls(const AreaSteps &steps, const NestNode &region, const ZLevels &le
   };
   if (steps.makeRegions) return;
   if (steps.splitNested) note(*region.boundary, true);
+  // Pockets have been split, so only a face has areas inside its islands.
   tracenest_ForEachNode(region.children,
                         [&](const NestNode &node, int depth) { note(*node.boundary, depth % 2 == 1); });
 }

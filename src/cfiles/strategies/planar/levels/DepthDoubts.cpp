@@ -86,8 +86,8 @@ double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, 
   return top;
 }
 
-// Finds how much stands above the tip, at most, on the first cuts. A thin rim may be higher than other stock: above the
-// usual limit, it may have half the cross-section of a slot of one step.
+// Finds how much stands above the tip, at most, on the first cuts. What a thin rim has above the usual limit counts
+// only if its cross-section is more than half that of a slot of one step.
 Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, const PlanarRun &run, double &deepest) {
   deepest = 0;
   if (!standing.IsKnown()) return Status::Ok;
@@ -103,8 +103,9 @@ Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, cons
   return Status::Ok;
 }
 
-// Finds out whether any first or last level goes under more than `most`, near the middle of the tool. Farther out,
-// stock may stand at any height: whoever finishes a wall in one pass has roughed it. True if the stock isn't known.
+// Finds out whether more than `most` stands above the tip, near the middle of the tool, on any first or last level.
+// Farther out, stock may stand at any height: whoever finishes a wall in one pass has roughed it. True if the stock
+// isn't known.
 Status FindSolidLevels(double most, const PlanarRun &run, bool &areSolid) {
   constexpr double kMiddle = 0.6;     // in a corner the rest of a wall reaches farther in
   constexpr double kNextNode = 0.71;  // in cells, from any place

@@ -11,7 +11,8 @@
 
 namespace {
 
-// Whether the middle of the tool goes through the part on the last level. What stands apart keeps the tool off.
+// Whether the middle of the tool goes through the part on the last level. What stands apart doesn't count, for the
+// passes keep off it.
 Status GoesIntoPart(const PlanarRun &run, bool &goesIn) {
   goesIn = false;
   const auto isAbove = [&](double height, const DepthNotes::Move &move) {

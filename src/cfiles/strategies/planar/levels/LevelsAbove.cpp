@@ -188,20 +188,18 @@ bool LevelsAbove::HasRoomForShank(const Vec3 &place) {
   return true;
 }
 
-// What earlier operations have left; null if that isn't known. Only this function asks for it, and only when needed:
-// whoever has an answer goes out of date with those operations.
 const StandingStock *LevelsAbove::Standing() {
+  // Asked only here, when it is needed: an operation that has got an answer goes out of date with the earlier ones.
   const bool asks = !std::exchange(hasAsked, true) && run.job.findStanding;
   // After a failure all counts as standing.
   if (asks && run.job.findStanding(standing) != Status::Ok) standing = nullptr;
   return standing && standing->IsKnown() ? standing : nullptr;
 }
 
-// Whether earlier operations have cut a place down to a height. A sliver does no harm, and beside a wall the map may
-// show one that isn't there.
 bool LevelsAbove::WasClearedBefore(const Vec3 &place, double height) {
   const StandingStock *known = Standing();
   if (!known) return false;
+  // A sliver does no harm, and beside a wall the map may show one that isn't there.
   const double cell = known->map.cellSize, middle = cell + std::min(cell, kSliverShare * run.radius);
   return standing_CoreTop(*known, 2 * middle, place) <= height + run.tolerance;
 }

@@ -15,7 +15,7 @@ constexpr int kMostWindows = 16;
 
 // Narrower than any groove that is worth a second cut.
 double FineCell() { return bs_IsMetric() ? 0.03 : 0.001; }
-// Gives few enough nodes for the map of a large plate to take only a moment.
+// The cell of a map that has few enough nodes to take only a moment, even on a large plate.
 double CoarseCell(const BoundingBox &box) {
   constexpr double kNodes = 1e5, kNodesAlong = 2000;
   const Vec3 size = bbox_Size(box);

@@ -130,8 +130,8 @@ ToolPlace PlaceAt(const Vec3 &centre, double depth) {
   return {.levelZ = centre.z - depth, .partFrom = centre.z, .inHole = true};
 }
 
-// How far the tool may go from the axis at a depth. What the part has above the hole, beside it, may leave less room
-// than the hole.
+// How far the tool may go from the axis at a depth. Where the part stands higher beside the hole, it may leave less
+// room than the hole.
 double RoomAt(const Vec3 &centre, double depth, PlanarRun &run) {
   const double wanted = RoomInHole(std::max(depth, 0.0), run);
   return run.inTheWay->RoomAround(centre, run.cut.holeDiameter / 2, PlaceAt(centre, depth), wanted, run.heldOffByShank);

@@ -493,7 +493,7 @@ Status FindPartInTheWay(PlanarRun &run) {
   return Status::Ok;
 }
 
-// Asks if wide passes take material behind a selected line. Beside the block there is none.
+// Asks about material that wide passes take behind a selected line. Beside the block there is none.
 Status DoubtWhatIsTakenBehindLines(PlanarRun &run) {
   const BoundingBox &block = run.job.boxes.stock;
   const auto isBesideBlock = [&](const Vec3 &place) {

@@ -70,8 +70,8 @@ double ClosedGround::AllowanceAt(const ToolPlace &place) const {
 }
 
 // The heights of the slices of the part that are compared with the tool. They lie just below each change of the part,
-// where it reaches farthest for how wide the tool is there, and close together beside a round end. If that makes too
-// many, they are spread evenly.
+// where it reaches farthest for how wide the tool is there, and close together beside the tool's round end. If that
+// makes too many, they are spread evenly.
 std::vector<double> ClosedGround::HeightsOfChange(double from, double to, double levelZ) const {
   std::set<double> heights{from};
   for (const Triangle &corners : triangles) {

@@ -70,7 +70,8 @@ Owned<Geom> FloorOf(FaceSet faces) {
   return floor;
 }
 
-// A level floor: with a frame, around the curves, up to that distance from their box; else inside them.
+// A level floor. With a frame, it lies around the curves, and reaches that far beyond their box; else it lies inside
+// them.
 Owned<Geom> FloorAt(double z, std::optional<double> frame, double chordTolerance, const TraceList &curves) {
   TraceList outlines = trace_StrokeArcsCopyList(chordTolerance, curves);
   const BoundingBox box = Grown(trace_GetListBoundingBox(outlines), frame.value_or(0));

@@ -12,15 +12,15 @@
 
 namespace {
 
-// Whether the part can be compared with this tool. A tool that may undercut would meet all lips from above, so its
-// passes just keep to their curves.
+// Whether the tool can be compared with the part, which is done from above. A tool that undercuts is meant to go under
+// lips of the part, but from above it would meet them all. So its passes just keep to their curves.
 bool CanBeJudged(const MillToolRecord &tool) {
   double radius = 0;
   return !MTOOL_Undercuts(tool.shape) && MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
 }
 
-// The allowance with which the tool is dropped onto the part. It is smaller than the stock by the tolerance: along a
-// wall a pass must not count as touching it, and the part may have fewer chords than the curve.
+// The allowance with which the tool is dropped onto the part. It is smaller by the tolerance than what is to be left: a
+// pass along a wall must not count as touching the wall, though the part may have fewer chords than the curve.
 double AllowanceOf(const PlanarRun &run) { return run.stock - run.tolerance; }
 
 // Copies of the outlines of the ground that a region may reach.
@@ -43,8 +43,8 @@ ToolPlace Whole(ToolPlace place) {
 // The lower end comes first.
 using UpOrDown = std::pair<Vec3, Vec3>;
 
-// Whether the tool's head goes under lips that its own cuts leave. On a line, lips stay wherever the tool is narrower
-// than its head. Elsewhere, levels that are no deeper than the flutes clear the head's way.
+// Whether the tool's head goes under lips that its own cuts leave. On a line, a level that is deeper than the head is
+// high leaves lips beside the narrower neck. Elsewhere, levels that are no deeper than the flutes clear the head's way.
 bool GoesUnderOwnLips(const PlanarRun &run) {
   const double widestAt = MTOOL_HeadHeight(run.job.tool);
   const double deepest = run.runsOnCurves ? widestAt : std::max(widestAt, run.job.tool.fluteLength);
@@ -63,7 +63,7 @@ bool MayMeetBlock(const UpOrDown &way, const PlanarRun &run) {
          (run.job.part ? !bbox_ContainsPoint2D(lower, boxes.part) : GoesUnderOwnLips(run));
 }
 
-// Whether the tool's head may go under lips. That of a face mill with a thinner shank does so only where one level is
+// Whether the tool's head may go under lips. The head of a face mill with a thinner shank does so only if one level is
 // deeper than the head is high: else the levels above have cleared its way.
 bool GoesUnderLips(const PlanarRun &run) {
   const MillToolRecord &tool = run.job.tool;

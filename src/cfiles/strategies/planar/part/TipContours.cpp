@@ -55,7 +55,8 @@ Status TipContours::Prepare() {
   return path_SampleField(kMapHeights, *projection, box, step, tips);
 }
 
-// Leads a contour round the corners of the part that it cuts short. It comes lifted over them, as finishing needs it.
+// Leads a contour round the corners of the part that it cuts short. The contour comes lifted over them, as finishing
+// needs it.
 Status TipContours::GoRoundCorners(double levelZ, Trace &contour) {
   constexpr int kDoublings = 4;
   std::vector<Vec3> points;

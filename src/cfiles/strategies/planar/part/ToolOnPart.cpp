@@ -10,9 +10,10 @@
 
 namespace {
 
-// A pointed tool without the top that never comes as low as the part. It rests as the whole tool does, but is quicker
-// to drop, for the top is far wider. Null if there is nothing to leave out. `room` is left at the tool's sides, for no
-// projection takes a tool that is no wider than its tolerances.
+// The lower piece of a pointed tool, at least `height` long: above that the tool is far wider, but never comes as low
+// as the part. So the piece rests as the whole tool does, and is quicker to drop. Null for other tools, or if there is
+// nothing to leave out. `room` is left at the tool's sides, for no projection takes a tool that is no wider than its
+// tolerances.
 Owned<MillToolRecord> WithoutTop(const MillToolRecord &tool, double height, double room) {
   constexpr double kLeastShare = 0.05;
   if (!MTOOL_IsParametricKind(tool.shape) || !(tool.taperAngle > 0)) return nullptr;
