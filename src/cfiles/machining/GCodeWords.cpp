@@ -169,8 +169,8 @@ std::optional<double> GCodeWords::TakeValue(char letter) {
   return isVariable ? std::nullopt : number;
 }
 
-// Takes a word of several letters. Only the radius of an arc counts as a word: LIMS=3000 is no speed. A name at the
-// start may be a subprogram, and is one where the number of its runs follows: DRILL P3.
+// Takes a word of several letters. Only the radius of an arc is returned: LIMS=3000 is no speed. A name at the start
+// may be a subprogram, and is one if the number of its runs follows: DRILL P3.
 std::optional<GCodeWord> GCodeWords::TakeLongWord(bool isFirst) {
   using enum Meaning;
   const std::string_view start = rest, stem = TakeWhile(BelongsToName, rest);

@@ -94,6 +94,8 @@ void LeaveOutOutlines(const std::vector<SurroundedCurve> &nest, std::vector<Hole
   std::erase_if(holes, [&](const HoleCurve &hole) { return isOutline[number++] || (onlyRound && !IsRound(hole)); });
 }
 
+// Ends.
+
 bool IsLevel(const Trace &curve) {
   return bbox_Size(trace_GetTightBox(curve)).z <= 2 * bs_GetTolerance(Tolerance::General);
 }

@@ -322,7 +322,8 @@ MopEntryExitParams ThreadLeads(Unit unit) {
   return leads;
 }
 
-// The type whose defaults an operation takes where it has none of its own; for most types, the type itself.
+// The type under which the defaults of this one are kept: a related type or the type itself. The callers know where the
+// cut differs from entry and exit.
 MopType FamilyOf(MopType type) {
   using enum MopType;
   switch (type) {

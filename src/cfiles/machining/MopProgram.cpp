@@ -63,8 +63,8 @@ std::vector<ClsRecord> SwitchesOff(const MopRecord &op) {
 }
 
 // The machine for which programs are written. On 5 axes only a machine whose first axis is Z has a head that tilts. Any
-// other turns the part about that axis, and counts as one with 4. This doesn't depend on the operations, or the
-// programs of one job would count from two zeros.
+// other turns the part about that axis, and counts as a machine with 4 axes. This doesn't depend on the operations, or
+// the programs of one job would count from two zeros.
 MachineRecord AsWritten(MachineRecord machine) {
   const bool tilts = bs_IsEqualTol(std::abs(machine.primaryAxis.z), 1, kPointTolerance);
   if (machine.kind == MachineKind::FiveAxis && !tilts) machine.kind = MachineKind::FourAxis;

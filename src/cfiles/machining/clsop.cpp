@@ -16,9 +16,9 @@ constexpr std::size_t kCommentWidth = 64;
 // The feeds with which an operation is written. Older part files lack some of them, and with a feed of 0 the machine
 // would all but stand still, so each missing feed is replaced by a similar one.
 // - Engage: no faster than the cut. Who types only the cut feed leaves the engage feed of another material behind.
-// - Approach and departure: the last stretch before a cut and the first one after it. Material may stand there, so they
-//   are no faster than the engage and the cut.
-// - Plunge: for the air, so it may be faster. But plunge roughing cuts with it.
+// - Approach and departure: the last stretch before a cut and the first one after it. Material may stand there, so the
+//   approach is no faster than the engage, and the departure no faster than the cut.
+// - Plunge: for the air, so it may be faster than the cut, except in plunge roughing, which cuts with it.
 std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
   if (!operation.feeds) return std::nullopt;
   const MopFeedsSpeeds &block = *operation.feeds;

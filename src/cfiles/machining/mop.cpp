@@ -217,7 +217,7 @@ unsigned mop_GetOutdatedParts(const MopRecord &op) {
          ifNewer(IdOf(op.regions), kMopRegionsChanged);
 }
 
-// In files from before `editedByHand` only the ids tell: the toolpath is newer than its operation.
+// In files from before `editedByHand` only the ids tell: a toolpath that was edited is newer than its operation.
 bool mop_IsEditedByHand(const MopRecord &op) {
   return op.toolpath && (op.toolpath->editedByHand == kClsEdited || op.toolpath->id > op.id);
 }

@@ -18,9 +18,9 @@ void MakeStraight(double radius, double corner, MillToolRecord &tool) {
   tool.taperCosine = 1;
 }
 
-// Gives a cone that was shrunk by more than its end is wide a point at its tip. With its sides shrunk as well it would
-// come to a point far above the allowance. But an engraver goes as deep below the surface as it is told, so it keeps
-// its sides, and only its tip counts.
+// Lets a cone that was shrunk by more than its end is wide come to a point at its tip. Its shrunk sides would meet only
+// above the tip, and an engraver would then cut deeper below the surface than it is told. So the allowance holds for
+// the tip, not for the sides.
 void MakePointed(MillToolRecord &tool) {
   tool.radius = tool.baseRadius = 0;
   MTOOL_DeriveCornerTerms(tool);
@@ -104,8 +104,8 @@ Status MakeShank(const Projection &flutes, Owned<ShankProjection> &shank) {
 
 enum class Silhouette { Keep, Mark };
 
-// Whether a projection still fits its part. The meshes are asked as well, for one that was offset for another tool need
-// not have changed the id of its geometry.
+// Whether a projection still fits its part. The meshes are asked as well, for offsetting a mesh for another tool need
+// not change the id of its geometry.
 bool IsUpToDate(const Projection &projection) {
   const auto hasOurOffsets = [&](const Owned<Mesh> &mesh) {
     return mesh->offsets && mesh->offsets->complete && mesh->id < projection.id;

@@ -88,7 +88,7 @@ StandingStock::Cut CutOf(const MopRecord &op) {
 }
 
 // The figure with which a tool cuts the stock. A face mill clears all that its head reaches, so it counts as a disc.
-// What is higher is the lip over a T-slot.
+// What stands higher than the head is the lip over a T-slot, and stays.
 std::optional<ToolFigure> FigureOf(const ToolEntry &tool) {
   if (tool.mill->shape != MillToolShape::Face) return CutEngine_FigureOf(tool);
   ToolFigure disc = TPOS_Disc(tool.mill->radius);

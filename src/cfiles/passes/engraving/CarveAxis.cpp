@@ -35,7 +35,7 @@ void TraceUncut_BuildEngraveRecords(const Clearances &range, const Trace &axis, 
   }
 }
 
-// Finds a way that takes in every edge connected with a vertex, depth first, and ends with the last new edge.
+// Finds a way along every edge that can be reached from a vertex, depth first. It ends with the last new edge.
 class Tour {
  public:
   std::vector<Vec3> From(TraceGraphVertex &start) {

@@ -63,7 +63,7 @@ bool SideLeads::HasRoomForAll(const EndFrame &frame, const SideLead &lead, const
 }
 
 // Fits both the lead and the line, as far as they are wanted: the largest that end clear of the walls, or else the
-// largest at all. False if they don't fit, or neither is wanted.
+// largest that fit. False if they don't fit, or neither is wanted.
 bool SideLeads::FitBoth(const EndFrame &frame, const SideLead &lead, const SideLead &line, SideWay &way) const {
   SideWay largest;
   for (const double size : kSizes) {
@@ -81,8 +81,8 @@ bool SideLeads::FitBoth(const EndFrame &frame, const SideLead &lead, const SideL
   return true;
 }
 
-// Whether the compensation can be switched on this line. After an arc, which has led off the wall, the line must not
-// come near another.
+// Whether the compensation can be switched along a line, which must lead off the walls. After an arc, which has already
+// led off its wall, the line must not come near another.
 bool SideLeads::CanSwitchOn(const Trace &line, const SideLead &lead) const {
   return LeavesWalls(line) && !(lead.kind == LeadKind::Arc && IsAtWall(line));
 }

@@ -75,9 +75,10 @@ Status DropAcross(const Trace &curve, double halfWidth, LineProjector &probe, Vi
   return Status::Ok;
 }
 
-// The tips that tell on which side of a curve the ground is higher: if possible, those at the nearest wall that reaches
-// just up to the curve, for this wall is the curve's own. Behind a thin one the ground may lie at any depth, and behind
-// a narrow gap another part, or the next tooth, may stand as high or higher.
+// The tips that tell on which side of a curve the ground is higher. Best are the nearest ones at a wall that reaches
+// just up to the curve, for this wall is the curve's own. Farther ones may mislead: behind a thin wall the ground may
+// lie at any depth, and behind a narrow gap another part, or the next tooth, may stand as high or higher. If there is
+// no such wall, the farthest step tells, if possible one up to a wall that is higher than the curve.
 Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
   const double tolerance = bs_GetTolerance(Tolerance::General), wallTop = curveZ - tolerance;
   const auto endsAtCurve = [&](const Tips &tips) {
@@ -92,8 +93,8 @@ Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
   return step != farToNear.end() ? *step : farToNear.front();
 }
 
-// The nearest tips that meet ground of this height on only one side of the curve. None if there are none, or if
-// something higher stands nearer and hides them.
+// The nearest tips that meet ground of this height on one side of the curve, and lower ground on the other. None if
+// something higher stands as near, for it hides what lies behind it.
 std::optional<Tips> EdgeAt(double height, std::span<const Tips> farToNear) {
   const double hair = ground_Hair();
   for (const Tips &tips : std::views::reverse(farToNear)) {

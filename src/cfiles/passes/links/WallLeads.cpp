@@ -13,8 +13,8 @@ namespace {
 // worth using.
 constexpr double kLengths[] = {1, 0.5, 0.25};
 
-// The cosine of the least angle between an arc and its chord at which a lead tells where there is room. A shorter rest
-// of an arc just runs along the wall.
+// The cosine of the least angle between the arc of a lead and its chord. With a smaller angle only a rest of the arc is
+// left, which runs along the wall and doesn't tell where there is room.
 constexpr double kAlong = 0.94;
 
 Vec3 DirectionAt(const Vec3 &point, const ClsMove &move) {
@@ -105,9 +105,9 @@ std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept,
   return asBefore ? asBefore : lead({UnitOrZero(away + onwards), away, UnitOrZero(away - onwards)});
 }
 
-// Whether a lead meets a wall. The walls at the point itself, two of them at a corner, must all have the lead on their
-// clear side. Any other wall that the lead crosses must have the lead's outer end there: then it is only an earlier
-// pass, which the lead crosses from behind.
+// Whether a lead meets a wall. It doesn't if it lies on the clear side of each wall at the point itself (two at a
+// corner), and its outer end lies on the clear side of any other wall that it crosses: such a wall is only an earlier
+// pass, and the point lies behind it.
 bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
   // The lead's inner end lies on a wall, within the tolerance of arcs, so the test begins a little farther out.
   const Vec3 begin = point + UnitOrZero(outside - point) * 2 * bs_GetTolerance(Tolerance::General);
@@ -121,7 +121,7 @@ bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
 }
 
 // Whether a lead comes too near to the curves. It may come as near as its pass, which may run nearer than the tool's
-// radius. Where another pass at that height runs clearly nearer, the toolpath isn't where its curves are, and they
+// radius. If another pass at the same height runs clearly nearer, the toolpath isn't where its curves are, and they
 // don't count.
 bool WallLeads::MeetsCurve(const Vec3 &point, const Vec3 &outside) const {
   constexpr double kClearly = 0.9;

@@ -166,7 +166,7 @@ Status passlink_SlowWayDown(double top, const std::function<double(const Vec3 &p
   }
   CutGround ground(top, ToolFoot(tool, top - lowest));
   ground.WatchOnly(BottomsOfFalls(toolpath));
-  // The ground may miss a thin rest. With a cell added, a tool that lands on a cut floor counts as touching.
+  // The ground may miss a thin rest, so a cell is added: a tool that lands on a cut floor then counts as touching.
   const StandingMaterial material{
       [&](const Vec3 &place) { return std::min(ground.TipAt(place), standing(place)) + ground.CellSize(); },
       [&](const Vec3 &from, const Vec3 &to) {

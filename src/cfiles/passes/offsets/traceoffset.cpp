@@ -83,7 +83,7 @@ Status OffsetBeside(OffsetSide side, double distance, double tolerance, const Tr
 enum class Grows { No, Yes };
 
 // Appends those loops at a distance from the curves for whose place `isWanted` holds. No loop crosses a curve, so each
-// lies in one face of the drawing. For a distance of 0 the loops are looked for half the tolerance away.
+// lies in one face of the drawing. For a distance of 0 they are found half the tolerance away, and laid on the curves.
 template <class IsWanted>
 Status Outline(double distance, double tolerance, const Traces &first, const Traces &second, Grows grows,
                IsWanted &&isWanted, TraceList &list) {

@@ -14,8 +14,8 @@ bool HasOpenSide(const Trace &border) {
   return std::ranges::any_of(border, [](const TracePoint &point) { return point.flags & kPointClass2; });
 }
 
-// The borders of a region that have an open side. They bound remnants as passes do: beside an open side there is
-// nothing to cut either, and every outline then stays on one side of it.
+// The borders of a region that have an open side. They bound remnants as passes do, for beside an open side there is
+// nothing to cut either. This also keeps every outline on one side of them.
 std::vector<const Trace *> OpenBorders(const NestNode *region) {
   if (!region) return {};
   std::vector<const Trace *> borders = tracenest_RegionBoundaries(*region, region->children);

@@ -22,7 +22,7 @@ void JoinListsThatMeet(List<TraceListHolder> &lists) {
   bslist_RemoveIf(
       [&](TraceListHolder &list) {
         if (list.traces.empty()) return true;
-        // The way out of a compensated pass is made when its list ends, and the way in must be straight.
+        // The way out of a compensated pass is made when its list ends.
         const bool mayGoOn = !SwitchesCompensation(list.traces);
         const bool meets =
             open && Distance(pattern_EndOf(*open), trace_FirstPosition(*list.traces.head->trace)) <= kPointTolerance;
@@ -63,8 +63,8 @@ Vec3 MiddleOfArc(const Vec3 &from, const Vec3 &tangent, const Vec3 &to) {
   return Midpoint(from, to) + LeftOf(chord) * (std::tan(halfSweep / 2) / 2);
 }
 
-// Two arcs that lead smoothly from one place to the other; null if there are none. The tangents at their ends are all
-// equally long up to where they meet.
+// Two arcs that lead smoothly from one place to the other; null if there are none. The tangents at the ends of an arc
+// meet in a corner, and up to there those of both arcs are all equally long.
 Owned<Trace> TwoArcs(const CurvePoint &from, const CurvePoint &to) {
   const Vec3 v = to.point - from.point;
   const double a = 2 * (1 - Dot(from.tangent, to.tangent)), b = Dot(v, from.tangent + to.tangent), c = Dot(v, v);
@@ -111,6 +111,7 @@ class Smoother {
 
   bool PlanArcs(TraceListNode &connection, const TraceList &list) {
     TraceListNode *a = bslist_Prev(&connection, list), *b = bslist_Next(&connection, list);
+    // The way in to a compensated pass must stay straight.
     if (!IsPlainLine(connection) || pass_GetCutcom(connection) != Cutcom::Unchanged) return false;
     if (!IsClosedCut(a) || !IsClosedCut(b)) return false;
     if (trace_GetMotionCode(*a->trace) == kBoundaryPass) return false;  // the compensation may end on this line
