@@ -85,7 +85,7 @@ void PlanHole(const ClsCycle &cycle, ClsRecord &hole, CLSStepper &stepper) {
   for (int move = 4; move > 2; --move) stepper.pending[stepper.pending.size() - move].byTransfer = true;
 }
 
-// A cycle may follow another without a CYCLE/OFF between them.
+// Plans the holes of a cycle, and those of any cycle that follows it without a CYCLE/OFF between them.
 void PlanCycle(ClsRecord &opener, CLSStepper &stepper) {
   const auto matters = [](const ClsRecord &record) {
     return IsMove(record) || IsCycle(record) || cls_ClosesCycle(record);

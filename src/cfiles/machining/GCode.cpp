@@ -43,7 +43,8 @@ Purpose PurposeOf(int g) {
   return isUnsupported ? Purpose::Unsupported : Purpose::Move;
 }
 
-// Whether a place in its line is what it looks like, or what PurposeOf says. All others could shift, bend or shape it.
+// Whether coordinates beside this G code mean what they seem to, or what PurposeOf says. Any other code could shift,
+// bend or shape the move.
 bool IsKnownBesideAPlace(double g) {
   struct Range {
     int first, last;
@@ -58,7 +59,7 @@ bool IsKnownBesideAPlace(double g) {
                  : std::ranges::count(kOthers, g) > 0;
 }
 
-// Without an H.
+// Whether the code chooses a work offset without an H word.
 bool ChoosesWorkOffset(int g) {
   return (g >= 54 && g <= 59) || g == 110 || g == 111 || (g >= 114 && g <= 129) || g == 247 || (g >= 505 && g <= 599);
 }
@@ -275,7 +276,7 @@ void Controller::NoteModalWords(const Line &line) {
   if (line.radius || line.centre.Any()) arcByCentre = centreIsNew;
 }
 
-// A speed for a spindle that stands still says nothing yet.
+// Writes the spindle's sense and speed. While the spindle stands still, the record says nothing yet.
 void Controller::WriteSpindle() {
   const char *unit = options.speedsInRpm ? "RPM" : "RPS", *sense = spindle == Spindle::Clockwise ? "CLW" : "CCLW";
   cls_AddKeyword("SPINDL", spindle == Spindle::Off ? "" : text_Format("%s,%d,%s", unit, speed, sense), toolpath);
@@ -336,7 +337,7 @@ bool Controller::LeavesWorkOffset(const Line &line) const {
   return highest && line.workOffset && line.WorkOffset() != workOffset;
 }
 
-// Whether the reader could take its places for what they aren't.
+// Whether the line may mean something else than the reader would take it for.
 bool Controller::IsUnclear(const Line &line, const GCodeWords &words) const {
   const bool isArc = line.namesArc || (IsArc(motion) && line.target.Any());
   const bool drillsRow = line.namesUnit && (line.centre.words[0] || line.centre.words[1]) && !isArc;
@@ -361,7 +362,8 @@ Controller::Line Controller::ReadWords(std::string_view text) {
   return line;
 }
 
-// A program may count on it to leave the cut. A line without axes means all of them.
+// Raises the tool as high as it has been, for a line that sends it to a place of the machine: the program may count on
+// this to leave the cut. A line without axes means all of them.
 void Controller::RiseToMachinePlace(const Line &line) {
   NoteModalWords(line);
   const bool movesZ = line.target.words[2] || !line.target.Any();
@@ -381,7 +383,8 @@ Status Controller::RunSpecial(const Line &line) {
   return shifts || line.purpose == Purpose::Unsupported ? Status::Unsupported : Status::Ok;
 }
 
-// A program that begins with G0 X Y leaves the tool at a height that it does not tell; 0 would be in the material.
+// Lifts all moves so far to the first height that the program names. If the program begins with G0 X Y, the tool's
+// height isn't known until then; 0 would be in the material.
 void Controller::LiftEarlierMoves(double height) {
   for (ClsRecord &record : toolpath.records) {
     if (record.IsPosition()) record.position().z += height - position.z;
@@ -390,15 +393,16 @@ void Controller::LiftEarlierMoves(double height) {
   highest = position.z = height;
 }
 
-// An upright arc has its shape from the height at which it starts.
+// Lifts the earlier moves when the program names its first height. An incremental height doesn't lift them, nor does an
+// upright arc, which has its shape from the height at which it starts.
 void Controller::NoteHeight(const Line &line) {
   const std::optional<double> &z = line.target.words[2];
   if (!z || std::exchange(heightIsKnown, true)) return;
   if (highest && !incremental && !(IsArc(motion) && planeAxis != 2)) LiftEarlierMoves(*z);
 }
 
-// An arc of several turns has a pitch that is less than its way along the axis. But an absolute centre looks the same,
-// so the line is refused only at the end, if until then all centres fit as ways from their starts.
+// Notes the first arc of several turns. Its pitch is less than its way along the axis. But an absolute centre looks the
+// same, so the line is refused only at the end, if until then all centres fit as ways from their starts.
 void Controller::NotePitch(const Vec3 &start, const Line &line) {
   constexpr double kRounding = 0.99;
   const double pitch = std::abs(line.centre.words[planeAxis].value_or(0));
@@ -501,7 +505,8 @@ Status GCode_ReadFile(const std::string &path, const GCodeOptions &options, Owne
   return file.Open(path) == Status::Ok ? GCode_Read(file, options, toolpath) : Status::UnreadableProgram;
 }
 
-// Where neither way leads to the end, the longer one shows where the program is at fault.
+// Tries arc centres that count from the start of the arc, and then absolute ones. If neither reading comes to the end,
+// the one that got farther shows where the program is at fault.
 Status GCode_ReadForeignFile(const std::string &path, GCodeOptions options, Owned<ClsToolpath> &toolpath) {
   InputFile file;
   if (file.Open(path) != Status::Ok) return Status::UnreadableProgram;

@@ -86,7 +86,7 @@ bool NamesVariable(std::string_view name) {
 
 }  // namespace
 
-// Gives whether anything is in them. Texts among values may have brackets of their own.
+// Returns whether anything is in them. Texts among values may have brackets of their own.
 bool GCodeWords::SkipBrackets(Brackets kind) {
   std::size_t depth = 0;
   bool inText = false, anything = false;
@@ -101,7 +101,7 @@ bool GCodeWords::SkipBrackets(Brackets kind) {
   return anything;
 }
 
-// Gives whether there were any.
+// Returns whether there were any.
 bool GCodeWords::SkipBlanks() {
   return !TakeWhile([](char c) { return c == ' ' || c == '\t'; }, rest).empty();
 }
@@ -169,8 +169,8 @@ std::optional<double> GCodeWords::TakeValue(char letter) {
   return isVariable ? std::nullopt : number;
 }
 
-// Only the radius of an arc counts as a word: LIMS=3000 is no speed. A name at the start may be a subprogram, and is
-// one where the number of its runs follows: DRILL P3.
+// Takes a word of several letters. Only the radius of an arc is returned: LIMS=3000 is no speed. A name at the start
+// may be a subprogram, and is one if the number of its runs follows: DRILL P3.
 std::optional<GCodeWord> GCodeWords::TakeLongWord(bool isFirst) {
   using enum Meaning;
   const std::string_view start = rest, stem = TakeWhile(BelongsToName, rest);

@@ -48,8 +48,8 @@ bool IsPoint(const HoleCurve &hole) { return RadiusOf(hole) == 0 && IsRound(hole
 
 // Outlines.
 
-// Curves that hold others beside their middle. But a circle that lies in a third curve may be a bore with a smaller
-// hole in it.
+// Marks the curves that are outlines and not holes: they hold others beside their middle. A circle that itself lies in
+// another curve isn't marked, for it may be a bore with a smaller hole in it.
 std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const std::vector<HoleCurve> &holes) {
   std::vector<bool> isOutline(holes.size());
   for (const SurroundedCurve &curve : nest) {
@@ -63,8 +63,8 @@ std::vector<bool> FindOutlines(const std::vector<SurroundedCurve> &nest, const s
   return isOutline;
 }
 
-// The inner curves are asked as well: a frame that is drawn as one line, with a seam, doesn't hold the points in its
-// window, but the curve round the window does.
+// Whether a point lies inside any of the curves. The inner curves are asked as well: a frame that is drawn as one line,
+// with a seam, doesn't hold the points in its window, but the curve round the window does.
 bool HavePointInside(const std::vector<SurroundedCurve> &nest, const std::vector<HoleCurve> &holes) {
   std::vector<Vec3> points;
   for (const HoleCurve &hole : holes) {
@@ -77,7 +77,8 @@ bool HavePointInside(const std::vector<SurroundedCurve> &nest, const std::vector
   });
 }
 
-// A round curve that lies in no other may be a pocket among pockets, and a point there marks the drawing's zero.
+// Whether round curves or points inside other curves show where the holes are. A round curve that lies in no other may
+// be a pocket among pockets, and a point there marks the drawing's zero.
 bool ShowHoles(const std::vector<SurroundedCurve> &nest, const std::vector<HoleCurve> &holes) {
   const auto isHole = [&](const SurroundedCurve &curve) {
     return curve.around >= 0 && !curve.isCopy && IsRound(holes[curve.number]);
@@ -93,7 +94,7 @@ void LeaveOutOutlines(const std::vector<SurroundedCurve> &nest, std::vector<Hole
   std::erase_if(holes, [&](const HoleCurve &hole) { return isOutline[number++] || (onlyRound && !IsRound(hole)); });
 }
 
-// Whether the middle of a curve is that of its hole.
+// Ends.
 
 bool IsLevel(const Trace &curve) {
   return bbox_Size(trace_GetTightBox(curve)).z <= 2 * bs_GetTolerance(Tolerance::General);

@@ -413,7 +413,7 @@ void DoubtSizes(const HoleCut &cut, std::vector<HoleEnd> ends) {
                     {text_Format("%.4g", cut.width), std::to_string(narrower)}});
 }
 
-// `upper` are the selected ends at which a hole begins.
+// Asks about holes that would become wider than they are drawn. `upper` are the selected ends at which a hole begins.
 void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &upper, const std::vector<HoleEnd> &selected) {
   if (cut.wideDepth <= holeends_WorthAQuestion() || DoubtSpots(cut, upper)) return;
   if (!cut.thread) DoubtSizes(cut, selected);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The layout of the blocks is asserted in MopFields.cpp. One that an old file did not have is written as zeros.
+// The layout of the blocks is asserted in MopFields.cpp. A block that an old file did not have is written as zeros.
 template <class Block>
 void WriteBlock(const Block &block, OutputFile &file) {
   file.Write({reinterpret_cast<const char *>(&block), sizeof block});
@@ -89,7 +89,7 @@ Status ReadCutting(InputFile &file, MopReferences &references, MopRecord &op) {
   return mop_ReadRegions(file, references.regionIds, op);
 }
 
-// The binary form of a toolpath has no place for it.
+// Puts the tap's variant back into the cycles: the binary form of a toolpath has no place for it.
 void RestoreTapVariant(ClsTapVariant variant, ClsToolpath &toolpath) {
   for (ClsRecord &record : toolpath.records) {
     if (record.kind == ClsKind::Cycle) record.cycle().tapVariant = variant;

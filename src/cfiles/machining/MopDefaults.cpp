@@ -37,7 +37,7 @@ MopCutParams WithStepdown(MopCutParams cut, double percent, Unit unit) {
   return cut;
 }
 
-// Neither top nor bottom is set.
+// Sets a step-down, but neither a top nor a bottom.
 MopCutParams WithLevels(MopCutParams cut, double percent, Unit unit) {
   cut.givenZ = DBL_MAX;
   cut.bottomZ = -DBL_MAX;
@@ -266,11 +266,11 @@ MopEntryExitParams WallLeads(Unit unit) {
   return leads;
 }
 
-// In solid stock a tool that stays down between levels would plunge. From one contour to the next it crosses the sheet,
-// where clamps may stand.
 MopEntryExitParams ProfileLeads(Unit unit) {
   MopEntryExitParams leads = WallLeads(unit);
+  // In solid stock a tool that stays down between levels would plunge.
   leads.leadsOnEveryLevel = 1;
+  // From one contour to the next the tool crosses the sheet, where clamps may stand.
   leads.linkMode = LinkMode::ClearancePlane;
   return leads;
 }
@@ -322,7 +322,8 @@ MopEntryExitParams ThreadLeads(Unit unit) {
   return leads;
 }
 
-// The owner of both blocks, where there is one.
+// The type under which the defaults of this one are kept: a related type or the type itself. The callers know where the
+// cut differs from entry and exit.
 MopType FamilyOf(MopType type) {
   using enum MopType;
   switch (type) {

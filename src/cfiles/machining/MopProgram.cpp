@@ -49,7 +49,7 @@ bool Names(const MopRecord &op, std::string_view keyword) {
   return op.toolpath && cls_FindKeyword(*op.toolpath, nullptr, keyword);
 }
 
-// Ends what text, read or put in by hand, has switched on: it would hold in the next operation, too.
+// The records that end what text, read or put in by hand, has switched on: it would hold in the next operation, too.
 std::vector<ClsRecord> SwitchesOff(const MopRecord &op) {
   ClsModes modes;
   if (op.toolpath) std::ranges::for_each(op.toolpath->records, [&](const ClsRecord &record) { modes.Note(record); });
@@ -62,8 +62,9 @@ std::vector<ClsRecord> SwitchesOff(const MopRecord &op) {
   return records;
 }
 
-// On 5 axes only a machine whose first axis is Z has a head that tilts. Any other turns the part about that axis. The
-// operations have no say in it, or the programs of one job would count from two zeros.
+// The machine for which programs are written. On 5 axes only a machine whose first axis is Z has a head that tilts. Any
+// other turns the part about that axis, and counts as a machine with 4 axes. This doesn't depend on the operations, or
+// the programs of one job would count from two zeros.
 MachineRecord AsWritten(MachineRecord machine) {
   const bool tilts = bs_IsEqualTol(std::abs(machine.primaryAxis.z), 1, kPointTolerance);
   if (machine.kind == MachineKind::FiveAxis && !tilts) machine.kind = MachineKind::FourAxis;
@@ -71,7 +72,7 @@ MachineRecord AsWritten(MachineRecord machine) {
   return machine;
 }
 
-// Before the tool moves again.
+// Whether the table turns before the tool moves again.
 bool TurnsTable(std::span<MopRecord *const> next) {
   const auto found = std::ranges::find_if(next, [](const MopRecord *op) {
     return op->rotation || (op->toolpath && cls_FirstPositionRecord(*op->toolpath));

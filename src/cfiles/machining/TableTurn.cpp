@@ -14,7 +14,8 @@ struct Turn {
   double clearance = 0;  // from the axis, of the first position after it
 };
 
-// The axis stands still, but each toolpath counts from its own zero.
+// The line of a rotary axis in the coordinates of a toolpath. The axis stands still, but each toolpath counts from its
+// own zero.
 ClsRotaryLine LineIn(const ClsToolpath &toolpath, const Vec3 &direction, const MachineRecord &machine) {
   return {ToLocal(toolpath.msys, machine.primaryCentre), direction};
 }
@@ -23,7 +24,7 @@ Vec3 DirectionOf(ClsTableAxis axis) {
   return axis == ClsTableAxis::A ? kAxisX : axis == ClsTableAxis::B ? kAxisY : kAxisZ;
 }
 
-// Up to the first position.
+// The turn that the table makes before the next position, or with it; none if it makes none.
 std::optional<Turn> NextTurn(std::span<MopRecord *const> operations, const MachineRecord &machine) {
   std::optional<Turn> turn;
   for (const MopRecord *op : operations) {
@@ -51,7 +52,8 @@ double RadiusOf(const BoundingBox &box, const CoordFrame &frame, const ClsRotary
   return radius;
 }
 
-// The programmed point may be the centre of the tool's round end.
+// The room between the workpiece and the programmed point that the tool needs. This point may be the centre of the
+// tool's round end.
 double RoomFor(const ToolEntry *tool, double radius) {
   const double least = kLeastRoomShare * radius;
   return tool ? std::max(Tool_Record(*tool).radius, least) + Tool_Record(*tool).cornerRadius : least;

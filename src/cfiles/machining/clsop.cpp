@@ -13,10 +13,12 @@ namespace {
 
 constexpr std::size_t kCommentWidth = 64;
 
-// Operations of older part files lack some of the feeds, and with a feed of 0 the machine would all but stand still.
-// The approach is the last stretch before a cut, and the departure the first one after it: material may stand there.
-// Who types only the cut feed leaves the engage feed of another material behind. The plunge feed is for the air, but
-// plunge roughing cuts with it.
+// The feeds with which an operation is written. Older part files lack some of them, and with a feed of 0 the machine
+// would all but stand still, so each missing feed is replaced by a similar one.
+// - Engage: no faster than the cut. Who types only the cut feed leaves the engage feed of another material behind.
+// - Approach and departure: the last stretch before a cut and the first one after it. Material may stand there, so the
+//   approach is no faster than the engage, and the departure no faster than the cut.
+// - Plunge: for the air, so it may be faster than the cut, except in plunge roughing, which cuts with it.
 std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
   if (!operation.feeds) return std::nullopt;
   const MopFeedsSpeeds &block = *operation.feeds;

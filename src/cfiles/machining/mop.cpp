@@ -44,7 +44,7 @@ bool WasSimulated(const MopRecord &op) {
   return op.toolpath && op.stockState->id >= std::max({op.id, op.toolpath->id, op.toolStamp, ToolId(op)});
 }
 
-// What both setting and renewing stamp.
+// Stamps what gets a new id both when an operation is set and when its ids are renewed.
 void StampAnew(MopRecord &op) {
   op.id = NextObjectId();
   if (Cuts(op)) op.toolStamp = op.id;
@@ -217,7 +217,7 @@ unsigned mop_GetOutdatedParts(const MopRecord &op) {
          ifNewer(IdOf(op.regions), kMopRegionsChanged);
 }
 
-// Files from before the mark tell by the ids alone.
+// In files from before `editedByHand` only the ids tell: a toolpath that was edited is newer than its operation.
 bool mop_IsEditedByHand(const MopRecord &op) {
   return op.toolpath && (op.toolpath->editedByHand == kClsEdited || op.toolpath->id > op.id);
 }

@@ -37,7 +37,7 @@ Cut CutAtEndOfMove(const ToolFigure &tool, const Move &move, double share, const
   return contact ? Cut{contact->tip.z - tip.z, share} : Cut{};
 }
 
-// Cuts up to `harmless` need not be told.
+// The deepest cut of the tool into an edge on a move. A cut no deeper than `harmless` may be left out.
 Cut CutIntoEdge(const ToolFigure &tool, const Move &move, const MeshEdge &edge, double harmless) {
   const Vec3 corner = edge.Start() - move.from, along = edge.End() - edge.Start(), back = move.from - move.to;
   const Vec3 normal = Cross(along, back);

@@ -24,7 +24,7 @@ bool IsCell(const ToolHeightGrid &grid, GridNode cell) {
   return cell.column >= 0 && cell.column < grid.columns - 1 && cell.row >= 0 && cell.row < grid.rows - 1;
 }
 
-// Side by side, and on each in the order of its ring.
+// The crossings on the sides of a cell, one side after the other, and on each in the order of its ring.
 std::vector<CellCrossing> CrossingsOfCell(CrossingRings &columnRings, CrossingRings &rowRings, GridNode cell) {
   std::vector<CellCrossing> crossings;
   PtrArray<TraceNode> found;

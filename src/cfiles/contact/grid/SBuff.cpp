@@ -16,7 +16,8 @@ ToolPosition WithTip(ToolPosition position) {
 
 Status PollCancel() { return appsup_CheckAbort() ? Status::Aborted : Status::Ok; }
 
-// Each row and each column is prepared once: the edges of a column that need a look wait until the rows are done.
+// Drops the tool on all nodes of a grid, and projects the edges between them that need a look. Each row and each column
+// is prepared once: the edges of a column that need a look wait until the rows are done.
 class Sampler {
  public:
   Sampler(LineProjector &lineProjector, ToolHeightGrid &sampled, const EdgeTest &edgeTest, const EdgeCallback &onEdge)
@@ -78,7 +79,7 @@ class Sampler {
   std::vector<std::vector<int>> waitingRows;  // of each column
 };
 
-// Along a row when the ends have the same row, else along a column.
+// Collects the crossings along a row if the ends have the same row, or else along a column.
 Status CollectAlong(GridNode from, GridNode to, LineProjector &projector, ElemArray<TracePoint> &crossings,
                     ToolHeightGrid &grid, const CrossingExtractor &extract) {
   QX_TRY(PollCancel());

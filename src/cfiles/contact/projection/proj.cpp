@@ -18,15 +18,16 @@ void MakeStraight(double radius, double corner, MillToolRecord &tool) {
   tool.taperCosine = 1;
 }
 
-// A cone that was shrunk by more than its end is wide would come to a point far above the allowance. An engraver goes
-// so deep below the surface as it is told, so it keeps its sides, and only its tip counts.
+// Lets a cone that was shrunk by more than its end is wide come to a point at its tip. Its shrunk sides would meet only
+// above the tip, and an engraver would then cut deeper below the surface than it is told. So the allowance holds for
+// the tip, not for the sides.
 void MakePointed(MillToolRecord &tool) {
   tool.radius = tool.baseRadius = 0;
   MTOOL_DeriveCornerTerms(tool);
   tool.topRadius = tool.taperTangent * tool.taperLength;
 }
 
-// Makes it a convex figure that holds the flutes, for only such a one can be dropped.
+// Turns a tool into a convex figure that holds its flutes, for only a convex figure can be dropped.
 void FitForContact(MillToolRecord &tool) {
   if (!MTOOL_HasShank(tool.shape)) tool.shankDiameter = 0;
   // From above, only the lower half of its head meets the part.
@@ -49,10 +50,10 @@ double HeightOfShank(const MillToolRecord &tool) {
   return tool.fluteLength - (tool.taperAngle > 0 ? tool.offsetAllowance : 0);
 }
 
-// The flutes' length makes a tapered tool wider.
 bool IsSameFigure(const MillToolRecord &a, const MillToolRecord &b) {
   const bool sameShank = HasWideShank(a) == HasWideShank(b) &&
                          (!HasWideShank(a) || (a.shankDiameter == b.shankDiameter && a.fluteLength == b.fluteLength));
+  // Longer flutes make a tapered tool wider at the top.
   return MTOOL_Equal(a, b) && a.topRadius == b.topRadius && sameShank;
 }
 
@@ -103,7 +104,8 @@ Status MakeShank(const Projection &flutes, Owned<ShankProjection> &shank) {
 
 enum class Silhouette { Keep, Mark };
 
-// Whoever offsets a mesh for another tool need not tell its geometry.
+// Whether a projection still fits its part. The meshes are asked as well, for offsetting a mesh for another tool need
+// not change the id of its geometry.
 bool IsUpToDate(const Projection &projection) {
   const auto hasOurOffsets = [&](const Owned<Mesh> &mesh) {
     return mesh->offsets && mesh->offsets->complete && mesh->id < projection.id;
@@ -142,7 +144,7 @@ Status BuildCollisionModel(Projection &projection) {
   return Status::Ok;
 }
 
-// From its first step on this projection and every other on the part are stale, however it ends.
+// Builds a projection. This makes every other projection on the part stale, and if it fails, this one too.
 Status Build(Silhouette silhouette, Projection &projection) {
   const Abortable busy;
   projection.id = 0;

@@ -36,7 +36,7 @@ Status PrepareShank(LineProjector &projector) {
   return proj_PrepareLine(*projector.shank);
 }
 
-// The tool's position as the shank's.
+// The position of the shank while the tool is at this one.
 ToolPosition OfShank(ToolPosition position, const LineProjector &projector) {
   position.tip.z += projector.projection->shank->height;
   return position;

@@ -18,7 +18,8 @@ struct Bracket {
   ToolPosition before, after;
 };
 
-// `last` is the position handed on last; those on the stack have been dropped and lie ahead, the nearest on top.
+// Drops the tool along a line, more densely where the rules ask for it, and hands the positions on. `last` is the
+// position handed on last; those on the stack have been dropped and lie ahead, the nearest on top.
 class Walk {
  public:
   Walk(const WalkRules &walkRules, Stack<ToolPosition> &stack, const PositionSink &sink)

@@ -31,7 +31,8 @@ std::optional<Vec3> TrustedNormal(const Triangle &c) {
   return off <= kTouchTolerance ? std::optional(normal) : std::nullopt;
 }
 
-// For a point of its plane. Over an all but upright triangle the place may be inside and yet the height far off.
+// Whether a point of a triangle's plane lies on the triangle. Its height is tested, too: over an all but upright
+// triangle the place may be inside and yet the height far off.
 bool LiesOn(const Vec3 &point, const Triangle &corners) {
   BoundingBox box = tri_Box(corners);
   bbox_ExpandBy(box, kTouchTolerance);

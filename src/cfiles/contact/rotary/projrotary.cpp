@@ -12,7 +12,7 @@ constexpr double kAlikeDirectionCosine = 0.8;
 constexpr double kShortestCheckedShare = 0.1;  // of the tolerance
 constexpr double kCellsPerToolRadius = 2;
 
-// A little more than its radius, so that rounding loses nothing at the rim.
+// How far the tool reaches from its axis: a little more than its radius, so that rounding loses nothing at the rim.
 double ReachOf(const RotaryLineProjector &projector) {
   return MTOOL_LargestRadius(*projector.projection->tool) + 2 * kPointTolerance;
 }

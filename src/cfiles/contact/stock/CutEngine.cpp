@@ -114,15 +114,15 @@ void CutEngine_LowerCell(double height, CellMark mark, std::size_t node, HeightM
   Mark(node, mark, map);
 }
 
-// How far from its axis the tool may meet what the map shows: where it stands above all of that, a pointed one is far
-// wider. A cell more makes up for rounded heights.
+// How far from its axis the tool may meet what the map shows. A pointed tool is far wider higher up, where nothing
+// stands. A cell more makes up for rounded heights.
 double ReachInto(const HeightMap &map, const ToolFigure &tool, double tipZ) {
   const double beside = (map.box.zMax - tipZ - tool.sideHeight) * tool.taperTangent;
   return tool.IsTapered() ? std::min(tool.sideRadius + std::max(beside, 0.0) + map.cellSize, tool.topRadius)
                           : tool.topRadius;
 }
 
-// Gives `lower` the tool's height over each node at which it may lower that.
+// Calls lower(height, node) for each node at which a move may lower the map, with the height of the tool over the node.
 template <class Lower>
 void ForEachNodeUnder(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, const HeightMap &map, Lower &&lower) {
   if (!(Length(from) + Length(to) < kFarthest) || map.heights.empty() || std::min(from.z, to.z) > map.box.zMax) return;

@@ -116,7 +116,8 @@ Status GridForBall(Geom &part, const MillToolRecord &ball, double tolerance, Own
   return GRID_Update(GridLists::Offsets, part, part.box, ball.radius, grid);
 }
 
-// The centre of a ball that rolls over the part runs on the offset surface; the other nodes lie at the floor already.
+// Turns the heights of a ball's tip into those of its centre: while the ball rolls over the part, its centre runs on
+// the offset surface. The nodes where it touches nothing lie at the floor already.
 void RaiseTipsToCentres(double radius, HeightMap &map) {
   map.box.zMin = map.box.zMax = map.floorZ;
   for (int node = 0; node < map.capacity; ++node) {

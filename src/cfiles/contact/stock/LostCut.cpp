@@ -19,7 +19,8 @@ BoundingBox SweptBox(const MopRecord &op, const CoordFrame &frame) {
   return box;
 }
 
-// Up to the top of what stood; empty where the first has cut nothing of the second's way.
+// The block in which the first operation may have cut something on the way of the second, up to the top of the stock.
+// Empty if there is none.
 BoundingBox CommonBlock(const MopRecord &before, const MopRecord &later) {
   const CoordFrame &frame = later.toolpath->msys;
   const BoundingBox cut = SweptBox(before, frame), way = SweptBox(later, frame);

@@ -27,7 +27,8 @@ double CellSizeFor(const BoundingBox &box, double smallestRadius) {
   return std::max(cell, GBUFF_FinestCell(kMostNodes, box));
 }
 
-// Nothing fits into the tip of a tapered tool's groove, so that needs no finer cells.
+// The radius of the thinnest tool. A tapered tool counts where it is widest: nothing fits into the tip of its groove,
+// so the tip needs no finer cells.
 double SmallestRadius(std::span<const MopRecord *const> cutting) {
   double smallest = DBL_MAX;
   for (const MopRecord *op : cutting) smallest = std::min(smallest, MTOOL_LargestRadius(*op->tool->mill));
@@ -75,7 +76,8 @@ Status MakeUncut(const StandingSource &source, std::span<const MopRecord *const>
   return Status::Ok;
 }
 
-// A drill opens no way for what comes after it, but for a thinner one.
+// Whether an operation mills with its tool upright in a frame. Drills don't count, for they open a way only for a
+// thinner tool.
 bool CutsFromAbove(const MopRecord &op, const CoordFrame &frame) {
   return op.toolpath && op.tool && op.tool->mill && !mop_IsFourthAxis(op) &&
          bs_PointsEqualTol(op.toolpath->msys.axes.z, frame.axes.z, kPointTolerance);
@@ -85,7 +87,8 @@ StandingStock::Cut CutOf(const MopRecord &op) {
   return {op.toolpath->id, Tool_Record(*op.tool).id, op.toolpath->editCount};
 }
 
-// A face mill clears all that its head reaches. What is higher is the lip over a T-slot.
+// The figure with which a tool cuts the stock. A face mill clears all that its head reaches, so it counts as a disc.
+// What stands higher than the head is the lip over a T-slot, and stays.
 std::optional<ToolFigure> FigureOf(const ToolEntry &tool) {
   if (tool.mill->shape != MillToolShape::Face) return CutEngine_FigureOf(tool);
   ToolFigure disc = TPOS_Disc(tool.mill->radius);
@@ -161,7 +164,7 @@ void StandingCutter::Lift() {
   path.clear();
 }
 
-// What passes beside the map or above the stock needs no thinning.
+// Whether the tool may meet the stock on a move. A move beside the map or above the stock needs no thinning.
 bool StandingCutter::Reaches(const Vec3 &from, const Vec3 &to) const {
   BoundingBox swept = cv_BoxOfTwoPoints(from, to);
   bbox_ExpandBy(swept, figure->topRadius);

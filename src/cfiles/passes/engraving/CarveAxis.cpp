@@ -35,7 +35,7 @@ void TraceUncut_BuildEngraveRecords(const Clearances &range, const Trace &axis, 
   }
 }
 
-// Depth first over all that hangs together.
+// Finds a way along every edge that can be reached from a vertex, depth first. It ends with the last new edge.
 class Tour {
  public:
   std::vector<Vec3> From(TraceGraphVertex &start) {

@@ -75,8 +75,9 @@ class Enclosures {
   std::vector<TraceClassifier> outer;
 };
 
-// The nearest point of the inset around a loop is one step away, and the line there comes no nearer to the curves. So
-// the chains are found from the middle outwards, and cut the other way.
+// Joins the loops of neighbouring insets into passes that are cut from the walls to the middle. They are found from the
+// middle outwards: the nearest point of the inset around a loop is one step away, and the line there comes no nearer to
+// the curves.
 void AppendChains(std::vector<Inset> &insets, double reach, TraceList &passes) {
   std::vector<TraceList> byFirstInset(insets.size());
   for (int inner = static_cast<int>(insets.size()) - 1; inner >= 0; --inner) {

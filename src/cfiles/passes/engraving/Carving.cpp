@@ -6,7 +6,7 @@
 #include "cfiles/passes/engraving/CarveLevels.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 
-// What undercuts, or has no outline to tell, counts as a cylinder.
+// A tool that undercuts, or has no outline to tell its radius, counts as a cylinder.
 double Carving::RadiusAt(double height) const {
   const bool widens = MTOOL_IsParametricKind(tool.shape) || tool.shape == MillToolShape::UserDefined;
   double radius = 0;

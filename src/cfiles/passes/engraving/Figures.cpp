@@ -31,7 +31,7 @@ std::vector<EngraveNest> TraceUncut_PrepareEngraveNests(TraceList curves) {
   return nests;
 }
 
-// Their places, the largest first: so each comes after those around it.
+// The indices of the curves, the largest curve first, so that each comes after those around it.
 std::vector<int> tracenest_SortEngraveNodes(const std::vector<EngraveNest> &nests) {
   std::vector<int> order(nests.size());
   std::iota(order.begin(), order.end(), 0);
@@ -39,7 +39,8 @@ std::vector<int> tracenest_SortEngraveNodes(const std::vector<EngraveNest> &nest
   return order;
 }
 
-// The letters of a script overlap. So, unlike in a nest tree, only what lies wholly inside a curve is its island.
+// Finds out which curves are islands, and which are copies of another. Unlike in a nest tree, only what lies wholly
+// inside a curve is its island, for the letters of a script overlap.
 void FindIslands(std::vector<EngraveNest> &nests) {
   std::vector<BoundingBox> boxes;
   for (const EngraveNest &nest : nests) boxes.push_back(nest.box);

@@ -33,7 +33,8 @@ void AppendLine(MotionCode code, const Vec3 &from, const Vec3 &to, TraceList &pa
   if (Distance(from, to) > kPointTolerance) bslist_Append(trace_MakeLineNode(from, to), passes)->motionCode = code;
 }
 
-// However large the step-over, the way to the axis leaves no pin standing there.
+// Clears the floor inside `innerRadius` in circles, as far as the axis itself: however large the step-over, no pin is
+// left there.
 Status ClearCore(const HoleAxis &axis, const HoleFloor &floor, TraceList &passes) {
   int steps = 0;
   QX_TRY(tah_CountSteps(floor.innerRadius, floor.stepover, steps));

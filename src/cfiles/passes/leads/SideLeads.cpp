@@ -12,7 +12,8 @@ constexpr double kSizes[] = {1, 0.7, 0.5, 0.35, 0.25, 0.15, 0.1, 0.05};  // to t
 // and down there, beside walls that may be finished.
 constexpr double kClearShare = 0.1;
 
-// To the pass or the lead before it, where the line that switches the compensation would else run along the wall.
+// The angle at which the line that switches the compensation leaves the pass, or the lead before it, where it would
+// otherwise run along the wall.
 constexpr double kAslant = kPi / 4;
 
 bool HasNone(const SideLead &lead, const SideLead &line) { return !lead.IsWanted() && !line.IsWanted(); }
@@ -61,7 +62,8 @@ bool SideLeads::HasRoomForAll(const EndFrame &frame, const SideLead &lead, const
   return HasNone(lead, line) || FitBoth(frame, lead, line, way);
 }
 
-// False also when nothing is wanted. The largest way that ends clear of the walls, or else the largest at all.
+// Fits both the lead and the line, as far as they are wanted: the largest that end clear of the walls, or else the
+// largest that fit. False if they don't fit, or neither is wanted.
 bool SideLeads::FitBoth(const EndFrame &frame, const SideLead &lead, const SideLead &line, SideWay &way) const {
   SideWay largest;
   for (const double size : kSizes) {
@@ -79,12 +81,13 @@ bool SideLeads::FitBoth(const EndFrame &frame, const SideLead &lead, const SideL
   return true;
 }
 
-// An arc before the line has led off the wall, and must not end at another.
+// Whether the compensation can be switched along a line, which must lead off the walls. After an arc, which has already
+// led off its wall, the line must not come near another.
 bool SideLeads::CanSwitchOn(const Trace &line, const SideLead &lead) const {
   return LeavesWalls(line) && !(lead.kind == LeadKind::Arc && IsAtWall(line));
 }
 
-// Moves the frame to the lead's far end.
+// Builds a lead, and moves the frame to its far end. Null if the lead isn't wanted or doesn't fit.
 Owned<Trace> SideLeads::LeadOn(const SideLead &lead, const Vec3 &onPass, EndFrame &frame) const {
   Owned<Trace> shape = ShapeFrom(frame, lead);
   if (!shape || Touches(*shape) || (!frame.compensated && ComesToWall(*shape, frame.point))) return nullptr;

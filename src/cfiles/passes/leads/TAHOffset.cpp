@@ -17,7 +17,7 @@ constexpr double kAtTheStart = 10 * kPointTolerance;  // a crossing so near is t
 
 bool IsRampAngle(double angle) { return angle > kZeroTolerance && angle < kPi / 2; }
 
-// With a level tangent, which is zero when there is none.
+// The start of a pass. Its tangent is made level, and is zero if the pass starts upright.
 CurvePoint StartOf(const Trace &pass) {
   const CurvePoint start = trace_GetEndPointAndTangent(TraceEnd::Start, pass);
   return {start.point, UnitOrZero(InXY(start.tangent), kPointTolerance)};
@@ -37,7 +37,8 @@ bool HasRoomForCircle(const NestNode &region, const Vec3 &centre, double radius)
          tracenest_FindClosestBoundaryPoint(centre, region, region.children).distance >= needed;
 }
 
-// `corner(i)` is the i-th on the way up from the bottom, and each is `step` from the last, seen from above.
+// A ramp that leads down through corners. `corner(i)` is the i-th on the way up from the bottom, and each is `step`
+// from the last, seen from above.
 template <class Corner>
 Owned<Trace> RampThrough(Corner &&corner, double step, double height, double angle) {
   const double rise = step * std::tan(angle), steps = height / rise;

@@ -36,11 +36,13 @@ std::vector<CurvePoint> PlacesInStretches(const Trace &curve, int count, ShareOf
 
 // Steps.
 
-// Teeth, too, lie at equal distances along a curve, and places that keep step with them all see the same corner. Those
-// that move on by a fixed share do so with some other number of teeth; with squares none does.
+// The share of its stretch at which a place lies. Teeth, too, lie at equal distances along a curve, and places that
+// keep step with them all see the same corner. Places that move on by a fixed share do so with some other number of
+// teeth; with squares none does.
 double UnevenShare(int place) { return std::fmod(0.5 + place * place * std::numbers::phi, 1); }
 
-// From far to near, but clear of what stands on the curve itself.
+// The distances from a curve at which the probe looks at the ground, from far to near. Even the nearest is clear of
+// what stands on the curve itself.
 std::vector<double> LookingDistances(double halfWidth, double probeRadius) {
   std::vector<double> distances{2 * halfWidth};
   for (int i = 0; i < kNearerLooks; ++i) distances.push_back((distances.back() + probeRadius) / 2);
@@ -73,8 +75,10 @@ Status DropAcross(const Trace &curve, double halfWidth, LineProjector &probe, Vi
   return Status::Ok;
 }
 
-// The nearest wall is the curve's own, and reaches up to it: behind a thin one the ground may lie at any depth, and
-// behind a narrow gap another part, or the next tooth, may stand as high or higher.
+// The tips that tell on which side of a curve the ground is higher. Best are the nearest ones at a wall that reaches
+// just up to the curve, for this wall is the curve's own. Farther ones may mislead: behind a thin wall the ground may
+// lie at any depth, and behind a narrow gap another part, or the next tooth, may stand as high or higher. If there is
+// no such wall, the farthest step tells, if possible one up to a wall that is higher than the curve.
 Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
   const double tolerance = bs_GetTolerance(Tolerance::General), wallTop = curveZ - tolerance;
   const auto endsAtCurve = [&](const Tips &tips) {
@@ -89,7 +93,8 @@ Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
   return step != farToNear.end() ? *step : farToNear.front();
 }
 
-// Where ground of that height ends at the curve. What stands higher hides what lies behind it.
+// The nearest tips that meet ground of this height on one side of the curve, and lower ground on the other. None if
+// something higher stands as near, for it hides what lies behind it.
 std::optional<Tips> EdgeAt(double height, std::span<const Tips> farToNear) {
   const double hair = ground_Hair();
   for (const Tips &tips : std::views::reverse(farToNear)) {
@@ -144,7 +149,6 @@ int CountOf(const HeightMap &map, Counts &&counts) {
 
 Vec3 PlaceOf(const HeightMap &map, MapNode node) { return {map.X(node.i), map.Y(node.j), 0}; }
 
-// Not on a slope.
 bool IsLevel(const HeightMap &map, MapNode node) { return map.normals[map.IndexOf(node)].z > 1 - kPointTolerance; }
 
 // More a wall than a floor.
@@ -320,14 +324,14 @@ class GroundInside {
   Status status = Status::Ok;
 };
 
-// Half the width of a strip; no more than that of anything else.
+// Half the width of an area that is a strip; for any other shape, no more than half its width.
 double HalfWidthOf(const NestNode &area) {
   double size = 0;
   if (trace_GetArea(*area.boundary, size) != Status::Ok) return 0;
   return std::abs(size) / trace_GetLength(*area.boundary);
 }
 
-// To one side of a curve.
+// Tells the two sides of a curve apart.
 class BesideCurve {
  public:
   explicit BesideCurve(const Trace &of) : curve(of) {

@@ -16,7 +16,7 @@ TraceList tah_CopyTraces(const TraceList &traces);
 // Appends the stretches of a border that are walls (kPointClass1), and tells whether that is the whole of it. A border
 // without classes is all wall.
 bool tah_SplitTraceAtFlaggedPoints(const Trace &trace, TraceList &pieces);
-// The others.
+// The stretches of a border that aren't walls. A border without classes has none.
 TraceList tah_OpenSidesOf(const Trace &trace);
 
 // The tree of the curves, which it borrows.

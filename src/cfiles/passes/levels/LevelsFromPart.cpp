@@ -9,7 +9,8 @@
 
 namespace {
 
-// Over nothing it may go down to the bottom of the part. Curves below the ground would lead the tool into the part.
+// Lets the steps end at the ground, or at the bottom of the part where there is none. If the curves lie below the
+// ground, the steps begin at the ground: the curves would lead the tool into the part.
 StepDown StepDownToGround(double ground, const Projection &probe, StepDown steps) {
   if (ground > steps.top + bs_GetTolerance(Tolerance::General)) steps.top = ground;
   return tah_StepDownTo(std::max(ground, geom_GetBBox(*probe.geom).min.z), steps);

@@ -42,8 +42,8 @@ Status IsSunkAt(const Vec3 &tip, LineProjector &projector, bool &isSunk) {
   return Status::Ok;
 }
 
-// Beside an upright wall a hair is as deep as the wall is high. So the tool counts as free when it is free on any side,
-// as far away as the tolerance.
+// Whether the tool stands in the part, and not just a hair too near to a wall: beside an upright wall a hair is as deep
+// as the wall is high. So the tool counts as free if moving it by the tolerance to some side would free it.
 Status LeansIn(const Vec3 &tip, LineProjector &projector, bool &leansIn) {
   constexpr int kSides = 8;
   QX_TRY(IsSunkAt(tip, projector, leansIn));

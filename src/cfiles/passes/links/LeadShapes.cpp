@@ -15,7 +15,7 @@ Vec3 Sideways(const PassEnd &end, LeadSide side) {
   return side == LeadSide::Left ? left : -left;
 }
 
-// From `start` about the centre at the radius along `inward`, setting out along `ahead`.
+// An arc that sets out from `start` along `ahead`. Its centre lies a radius away from there along `inward`.
 LeadShape ArcFrom(const Vec3 &start, const Vec3 &ahead, const Vec3 &inward, double radius, double sweep,
                   double tolerance) {
   int chords = 2;

@@ -56,7 +56,8 @@ LeadShape StraightOff(const LeadShape &shape, const PassEnd &end) {
   return {end.point, far - end.direction * Dot(far - end.point, end.direction)};
 }
 
-// For that a lead from the side may get another shape.
+// Whether a lead from the side stays in the room. If need be, `shape` becomes a straight lead at right angles to the
+// pass.
 bool StaysInRoom(const LinkRules &rules, const PassEnd &end, LeadShape &shape) {
   if (!rules.room || rules.room->Holds(shape)) return true;
   shape = StraightOff(shape, end);

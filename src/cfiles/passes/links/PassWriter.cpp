@@ -39,7 +39,7 @@ MotionCode MarkerOf(const TraceListNode &pass) {
   return cls_MotionCodeFromPassCode(static_cast<std::int32_t>(pass.motionCode));
 }
 
-// The tool stands at its start.
+// Writes a way back as a transfer that ends with a plunge. The tool already stands at the start of the way.
 void WriteReturn(const Trace &way, ClsToolpath &toolpath) {
   const TraceNode *up = way.used.head->next, *down = way.used.head->prev;
   cls_AddLinkMotionType(FeedClass::Transfer, toolpath);

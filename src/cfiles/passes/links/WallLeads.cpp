@@ -13,7 +13,8 @@ namespace {
 // worth using.
 constexpr double kLengths[] = {1, 0.5, 0.25};
 
-// The cosine of the angle to the wall below which the rest of an arc doesn't tell where it is clear.
+// The cosine of the least angle between the arc of a lead and its chord. With a smaller angle only a rest of the arc is
+// left, which runs along the wall and doesn't tell where there is room.
 constexpr double kAlong = 0.94;
 
 Vec3 DirectionAt(const Vec3 &point, const ClsMove &move) {
@@ -80,7 +81,6 @@ std::optional<Vec3> WallLeads::After(const ClsRecord &position, const ClsRecord 
   return Lead(position, behind, ahead, 1, cutcom);
 }
 
-// Where a pass ends in a corner, only the room between its two walls is clear.
 std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept, const Ways &cut, double along,
                                     const ClsRecord &cutcom) const {
   const auto found = kept.find(&position), other = cut.find(&position);
@@ -101,11 +101,13 @@ std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept,
   };
   const Vec3 onwards = way.travel * along;
   const std::optional<Vec3> asBefore = way.clear ? lead({*way.clear}) : std::nullopt;
+  // The last direction is for a pass that ends in a corner, where only the room between its two walls is clear.
   return asBefore ? asBefore : lead({UnitOrZero(away + onwards), away, UnitOrZero(away - onwards)});
 }
 
-// The walls at the point itself, two of them at a corner, must all have the lead on their clear side. So must any other
-// that it crosses: it is only an earlier pass if the lead comes from behind it.
+// Whether a lead meets a wall. It doesn't if it lies on the clear side of each wall at the point itself (two at a
+// corner), and its outer end lies on the clear side of any other wall that it crosses: such a wall is only an earlier
+// pass, and the point lies behind it.
 bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
   // The lead's inner end lies on a wall, within the tolerance of arcs, so the test begins a little farther out.
   const Vec3 begin = point + UnitOrZero(outside - point) * 2 * bs_GetTolerance(Tolerance::General);
@@ -118,8 +120,9 @@ bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
   });
 }
 
-// A pass may run nearer to its curves than the tool's radius, and a lead then as near as the pass. Where another pass
-// at that height runs clearly nearer, the toolpath isn't where its curves are.
+// Whether a lead comes too near to the curves. It may come as near as its pass, which may run nearer than the tool's
+// radius. If another pass at the same height runs clearly nearer, the toolpath isn't where its curves are, and they
+// don't count.
 bool WallLeads::MeetsCurve(const Vec3 &point, const Vec3 &outside) const {
   constexpr double kClearly = 0.9;
   const double room = std::min(toolRadius, curves.NearestTo(point).distance);

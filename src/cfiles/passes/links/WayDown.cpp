@@ -19,18 +19,18 @@ bool SetsSpeed(const ClsRecord &record) {
          cls_FeedClassSetBy(record) != FeedClass::None;
 }
 
-// Any other approach or engage may be faster than a plunge.
+// Whether a marker sets a speed that suits a plunge. Any other approach or engage may be faster.
 bool IsSlow(const ClsRecord &marker) {
   return marker.IsMarker(kPassVerticalEntry) || marker.IsMarker(kPassVerticalApproach) ||
          cls_FeedClassSetBy(marker) == FeedClass::ZTranslation;
 }
 
-// An approach may be meant to be slower than an engage, and stays so.
+// The marker for the slow part of a way down. An approach stays one, for it may be meant to be slower than an engage.
 MotionCode SlowCodeFor(const ClsRecord &marker) {
   return cls_FeedClassSetBy(marker) == FeedClass::Approach ? kPassVerticalApproach : kPassVerticalEntry;
 }
 
-// No end of an arc, before which nothing can be put.
+// False for the end of an arc: nothing can be put between an arc and its end.
 bool IsStraight(const ClsRecord &move, const ClsToolpath &toolpath) {
   const ClsRecord *before = bslist_Prev(&move, toolpath.records);
   return move.kind == ClsKind::Goto && !(before && before->kind == ClsKind::Circle);
@@ -158,7 +158,6 @@ Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, 
   return watch.End();
 }
 
-// The ground may miss a thin rest, so a tool that lands on a cut floor counts as touching.
 Status passlink_SlowWayDown(double top, const std::function<double(const Vec3 &place)> &standing,
                             const MillToolRecord &tool, ClsToolpath &toolpath) {
   double lowest = top;
@@ -167,6 +166,7 @@ Status passlink_SlowWayDown(double top, const std::function<double(const Vec3 &p
   }
   CutGround ground(top, ToolFoot(tool, top - lowest));
   ground.WatchOnly(BottomsOfFalls(toolpath));
+  // The ground may miss a thin rest, so a cell is added: a tool that lands on a cut floor then counts as touching.
   const StandingMaterial material{
       [&](const Vec3 &place) { return std::min(ground.TipAt(place), standing(place)) + ground.CellSize(); },
       [&](const Vec3 &from, const Vec3 &to) {

@@ -22,7 +22,8 @@ Status PlanLeadAt(const LinkRules &rules, LeadRole role, const ClsMoveEnd &end, 
   return passlink_PlanLead(rules, {role, end.point, end.direction}, side.value_or(flagged), lead);
 }
 
-// The exit and entry that a strategy has given its passes are of the same classes, but have markers of their own.
+// Whether the linker has to replace a link. The exit and entry that a strategy has given its passes are of the same
+// classes, but have markers of their own, and stay.
 bool IsPlaceholder(const ClsLink &link) {
   return link.retractMarker->IsMarker(MotionCode::Retract) && link.retractStart.record && link.engageEnd.record;
 }

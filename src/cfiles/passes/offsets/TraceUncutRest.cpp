@@ -101,7 +101,7 @@ Status TraceUncut_RestRegionsByTool(const RestLevel &level, const MillToolRecord
   return status;
 }
 
-// The rest is found on both sides of all curves at once, and then sorted out.
+// The rest is found on both sides of all curves at once. Then only the regions on the profiled side are kept.
 Status TraceUncut_RestRegionsByRadius(const RestLevel &level, const MillToolRecord &tool,
                                       const ProfiledCurves &profiled, double referenceRadius, TraceList &list) {
   if (profiled.curves.empty()) return Status::Ok;

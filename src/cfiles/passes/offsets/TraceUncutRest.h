@@ -17,7 +17,8 @@ struct RestLevel {
   double tolerance = 0;
 };
 
-// After pocketing or facing the regions of the tree. Those inside the islands of a face were pockets.
+// Appends the rest after the regions of the tree were pocketed or faced. Regions inside the islands of a face were
+// pocketed.
 Status TraceUncut_RestRegionsByTool(const RestLevel &level, const MillToolRecord &tool, OffsetMode before,
                                     const MillToolRecord &referenceTool, const NestTree &tree, TraceList &list);
 
@@ -27,6 +28,6 @@ struct ProfiledCurves {
   Traces others;  // both tools keep clear of these too
 };
 
-// After profiling.
+// Appends the rest after curves were profiled, on the profiled side only.
 Status TraceUncut_RestRegionsByRadius(const RestLevel &level, const MillToolRecord &tool,
                                       const ProfiledCurves &profiled, double referenceRadius, TraceList &list);

@@ -44,7 +44,8 @@ void SortOffsets(const Trace &curve, TraceList &offsets) {
   for (const auto &[rank, node] : ranks) bslist_Append(bslist_Remove(node, offsets), offsets);
 }
 
-// All of the arc about a corner is equally near to it: there the offset starts where that of the first element does.
+// Lets a closed offset start beside the start of its curve. All of the arc about a corner is equally near to the
+// corner: there the offset starts where that of the curve's first element does.
 void StartBeside(const Trace &curve, double toLeft, Owned<Trace> &offset) {
   const CurvePoint start = trace_GetEndPointAndTangent(TraceEnd::Start, curve);
   const Vec3 beside = start.point + UnitOrZero(LeftOf(start.tangent)) * toLeft;
@@ -81,8 +82,8 @@ Status OffsetBeside(OffsetSide side, double distance, double tolerance, const Tr
 
 enum class Grows { No, Yes };
 
-// The curves at the distance of those loops whose place `isWanted`. No loop crosses a curve, so each lies in one face
-// of the drawing; for a distance of 0 they are found half the tolerance away.
+// Appends those loops at a distance from the curves for whose place `isWanted` holds. No loop crosses a curve, so each
+// lies in one face of the drawing. For a distance of 0 they are found half the tolerance away, and laid on the curves.
 template <class IsWanted>
 Status Outline(double distance, double tolerance, const Traces &first, const Traces &second, Grows grows,
                IsWanted &&isWanted, TraceList &list) {

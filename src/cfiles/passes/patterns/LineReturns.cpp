@@ -10,7 +10,7 @@ namespace {
 constexpr int kLandings = 4;
 constexpr double kShareOffWall = 0.25;  // of the way to the line before
 
-// A single level cut, as the pattern has made it.
+// The line of a pass that is a single level cut, as the pattern has made it; null for any other pass.
 const Trace *LineIn(const TraceListNode &pass) {
   const Vec3 &start = trace_FirstPosition(*pass.trace), &end = trace_LastPosition(*pass.trace);
   bool isStraight = false;

@@ -18,7 +18,7 @@ constexpr double kBeside = 1.05, kWithinReach = 1.5;
 
 // Walking. A tree is as deep as the pocket has steps, so nothing here recurses.
 
-// Each before its children.
+// The root and all passes below it, each before its children.
 std::vector<PassTreeNode *> Descend(PassTreeNode &root) {
   std::vector<PassTreeNode *> passes, waiting{&root};
   while (!waiting.empty()) {
@@ -101,7 +101,7 @@ void SortDeepestFirst(PassTree &tree, bool keepFirstRoot) {
   sort(tree);
 }
 
-// Each after its children, these in their order.
+// The root and all passes below it, each after its children, which keep their order.
 std::vector<PassTreeNode *> Ascend(PassTreeNode &root) {
   std::vector<PassTreeNode *> passes, waiting{&root};
   while (!waiting.empty()) {
@@ -141,8 +141,8 @@ Vec3 BestStart(Chain chain, double stepover) {
   return best;
 }
 
-// Towards the wall the next pass is always just a step away; the other way it need not be. So the starts are laid in
-// this direction, whichever way the chain is cut.
+// Lays the starts of the passes beside each other. This goes towards the wall, whichever way the chain is cut: in this
+// direction the next pass is always just a step away, in the other it need not be.
 void AlignChain(Chain chain, double stepover) {
   Vec3 point = trace_IsClosedXY(*chain[0]->trace) ? BestStart(chain, stepover) : Vec3{};
   for (std::size_t i = 0; i < chain.size(); ++i) {

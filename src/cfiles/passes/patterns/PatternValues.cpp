@@ -21,7 +21,8 @@ std::vector<Vec3> EndsOfCuts(const List<TraceListHolder> &lists) {
   return ends;
 }
 
-// The material is gone there, so the tool can come down.
+// Lets a closed wall start at the last of the ends that lies on it. The material is gone there, so the tool can come
+// down.
 void StartAtLastOf(const std::vector<Vec3> &ends, Owned<Trace> &wall) {
   if (!trace_IsClosedXY(*wall)) return;
   const TraceClassifier classifier(*wall, kPointTolerance);

@@ -42,7 +42,8 @@ Status AddPassesOfPlainFace(const PatternValues &values, const NestNode &region,
   return Status::Ok;
 }
 
-// The pass after a closed one goes on where that has ended.
+// Puts a pass along each open side in front of the region's other passes. If an open side runs all round, its pass
+// starts, and so ends, near the first of the others, which goes on there.
 void PutOpenSidesFirst(CutDirection direction, NestNode &region) {
   TraceList sides;
   for (const TraceListNode &border : pattern_Borders(region)) {

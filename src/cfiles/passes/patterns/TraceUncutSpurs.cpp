@@ -14,7 +14,8 @@ bool HasOpenSide(const Trace &border) {
   return std::ranges::any_of(border, [](const TracePoint &point) { return point.flags & kPointClass2; });
 }
 
-// Beside an open side there is nothing to cut either. Taking it in also keeps every outline on one side of it.
+// The borders of a region that have an open side. They bound remnants as passes do, for beside an open side there is
+// nothing to cut either. This also keeps every outline on one side of them.
 std::vector<const Trace *> OpenBorders(const NestNode *region) {
   if (!region) return {};
   std::vector<const Trace *> borders = tracenest_RegionBoundaries(*region, region->children);
@@ -62,8 +63,8 @@ class Remnant {
   BoundingBox box;
 };
 
-// No part of a remnant is farther than the reach from its outline, so running round it cuts it. The way there lies on
-// ground that the pass clears.
+// Lets a pass go to the outline of a remnant, run round it and come back. This cuts all of the remnant, for no part of
+// it is farther than the reach from its outline. The way there lies on ground that the pass clears.
 void InsertSpur(const Vec3 &point, Owned<Trace> outline, Owned<Trace> &pass) {
   const TraceLocation foot = trace_LocateNear(point, *pass);
   const MotionCode code = trace_GetMotionCode(*pass);

@@ -23,7 +23,7 @@ Vec3 Spoke(int point, int points, Orientation sense) {
   return {std::cos(angle), std::sin(angle), 0};
 }
 
-// Leaves whole turns away, so that the others stay where they are.
+// Drops turns of the spiral that lie outside the box. Only whole turns go, so that the others stay where they are.
 void KeepWithin(const BoundingBox &reach, SpiralSize &spiral) {
   const Vec3 low = reach.min - spiral.centre, high = reach.max - spiral.centre;
   const double farthest = std::hypot(std::max(-low.x, high.x), std::max(-low.y, high.y));

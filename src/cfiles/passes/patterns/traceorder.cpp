@@ -13,7 +13,6 @@ namespace {
 
 constexpr double kLeastAgreement = 0.5;  // the cosine between the directions of two cuts that are joined smoothly
 
-// The way out of a compensated pass is made when its list ends, and the way in must be straight.
 bool SwitchesCompensation(const TraceList &list) {
   return std::ranges::any_of(list, [](const TraceListNode &pass) { return pass_GetCutcom(pass) != Cutcom::Unchanged; });
 }
@@ -23,6 +22,7 @@ void JoinListsThatMeet(List<TraceListHolder> &lists) {
   bslist_RemoveIf(
       [&](TraceListHolder &list) {
         if (list.traces.empty()) return true;
+        // The way out of a compensated pass is made when its list ends.
         const bool mayGoOn = !SwitchesCompensation(list.traces);
         const bool meets =
             open && Distance(pattern_EndOf(*open), trace_FirstPosition(*list.traces.head->trace)) <= kPointTolerance;
@@ -63,7 +63,8 @@ Vec3 MiddleOfArc(const Vec3 &from, const Vec3 &tangent, const Vec3 &to) {
   return Midpoint(from, to) + LeftOf(chord) * (std::tan(halfSweep / 2) / 2);
 }
 
-// Two arcs whose tangents to their corners are all equally long; null when there are none.
+// Two arcs that lead smoothly from one place to the other; null if there are none. The tangents at the ends of an arc
+// meet in a corner, and up to there those of both arcs are all equally long.
 Owned<Trace> TwoArcs(const CurvePoint &from, const CurvePoint &to) {
   const Vec3 v = to.point - from.point;
   const double a = 2 * (1 - Dot(from.tangent, to.tangent)), b = Dot(v, from.tangent + to.tangent), c = Dot(v, v);
@@ -76,7 +77,8 @@ Owned<Trace> TwoArcs(const CurvePoint &from, const CurvePoint &to) {
   return arcs;
 }
 
-// Round a corner of the cut the arcs would take a short cut, through the wall behind it.
+// Whether the arcs cross the cut elsewhere than where they touch it. Round a corner of the cut they would take a short
+// cut, through the wall behind it.
 bool CrossesAwayFrom(const Vec3 &touch, const Trace &arcs, const Trace &cut) {
   ElemArray<TraceIntersection> crossings;
   trace_FindIntersections(arcs, cut, crossings);
@@ -109,6 +111,7 @@ class Smoother {
 
   bool PlanArcs(TraceListNode &connection, const TraceList &list) {
     TraceListNode *a = bslist_Prev(&connection, list), *b = bslist_Next(&connection, list);
+    // The way in to a compensated pass must stay straight.
     if (!IsPlainLine(connection) || pass_GetCutcom(connection) != Cutcom::Unchanged) return false;
     if (!IsClosedCut(a) || !IsClosedCut(b)) return false;
     if (trace_GetMotionCode(*a->trace) == kBoundaryPass) return false;  // the compensation may end on this line

@@ -29,7 +29,8 @@ std::optional<FittedCurveXY> ShiftedLeft(FittedCurveXY curve, double distance) {
   return curve;
 }
 
-// The other halves of the two elements are left to their other corners.
+// The arc that rounds the corner between two elements, with its centre `toLeft` of both. It takes up no more than half
+// of each, for the other halves are left to their other corners.
 Fillet FilletOf(const FittedCurveXY &a, const FittedCurveXY &b, double toLeft) {
   const std::optional<FittedCurveXY> first = ShiftedLeft(a, toLeft), second = ShiftedLeft(b, toLeft);
   if (!first || !second) return {};

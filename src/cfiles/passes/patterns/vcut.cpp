@@ -24,8 +24,9 @@ std::vector<double> SortedCornerHeights(const CoordFrame &frame, const NestNode 
   return heights;
 }
 
-// From the bottom up. A side may only be straight within the tolerance: a line on it would end early on one level, and
-// leave the next one twice the depth there.
+// Spreads lines evenly between two heights, from the bottom up. The first and the last keep off the sides: a side may
+// only be straight within the tolerance, and a line on it would end early on one level, and leave the next one twice
+// the depth there.
 Status SpreadLines(double low, double high, const PatternValues &values, std::vector<double> &heights) {
   const double step = values.stepover, offSide = std::max(kOffSide * step, std::min(values.tolerance, step / 10));
   if (high - low < 2 * offSide) {
@@ -67,7 +68,8 @@ Status MakeLines(const PatternValues &values, const NestNode &region, TraceList 
   return Status::Ok;
 }
 
-// Each start gets its own ramp then; in one list the tool would plunge beside the last cut.
+// Puts each cut into a list of its own. Each start gets its own ramp then; in one list the tool would plunge beside the
+// last cut.
 List<TraceListHolder> OneListEach(List<PassChain> chains) {
   List<TraceListHolder> lists;
   for (PassChain &chain : chains) {

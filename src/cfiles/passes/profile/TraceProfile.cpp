@@ -36,7 +36,8 @@ Status Offset(double distance, double tolerance, const Trace &curve, TraceList &
   return traceoffset_OffsetTrace(side, std::abs(distance), tolerance, std::nullopt, curve, offsets);
 }
 
-// At the exact distance, unless a hair less takes the tool through a slot that is just as wide as it is.
+// Offsets a curve by the exact distance, or by a hair less if that takes the tool through a slot that is just as wide
+// as it is.
 Status OffsetIntoSlots(double distance, double tolerance, const Trace &curve, TraceList &offsets) {
   TraceList exact, nearer;
   QX_TRY(Offset(distance, tolerance, curve, exact));
