@@ -57,7 +57,7 @@ bool ApplyToPart(const Update &update, PartModel &part) {
   return true;
 }
 
-// A click into the void is not worth a picture.
+// Whether the selection has changed. A click into the void is not worth a picture.
 bool ChangesSelection(const ChangeTriple &change) {
   return !change.removed.empty() || !change.added.empty() || !change.kept.empty();
 }
@@ -126,7 +126,8 @@ void CLumView::RestoreViewport(const StoredCamera &stored) {
   ComputeSceneSphere();
 }
 
-// Not with every repaint: what a simulation or Rewind has left stays to be seen.
+// Shows the stock as the current operation leaves it. Don't call this with every repaint: what a simulation or Rewind
+// has left stays to be seen.
 void CLumView::FollowWithStock() {
   if (doc.stockMode.IsOn() && !doc.settings.hideStock && !appsup_IsBusy()) doc.simulation.RestoreOperationStock();
 }
