@@ -32,9 +32,8 @@ class ClosedGaps {
   std::map<Trace *, TraceNode *> closing;  // the point that it added
 };
 
-// Whether a curve that lies in another one is an opening: it is one in an outline, but not in another opening. A circle
-// about the same centre as an opening is an opening, too: a step of the same hole, as in a counterbore. A copy is what
-// its original is.
+// Whether a curve that lies in another one is an opening. In an outline every curve is. In an opening only a circle in
+// a circle about the same centre is: a step of the same hole, as in a counterbore. A copy is what its original is.
 bool IsOpening(const SurroundedCurve &curve, const SurroundedCurve &around, bool isAroundOpening) {
   if (curve.isCopy) return isAroundOpening;
   return !isAroundOpening || trace_AreConcentric(curve.circle, around.circle);

@@ -14,8 +14,7 @@ struct NamedChunk {
   std::string_view name;
 };
 
-// The chunks of which the user is told when they are lost, with their names. Without the camera or the preview nothing
-// is missing.
+// The chunks whose loss the user is told of, with their names. The camera and the preview may be missing without harm.
 constexpr NamedChunk kNamedChunks[] = {{kChunkUnits, "units"},
                                        {kChunkLayers, "layers"},
                                        {kChunkCsys, "coordinate systems"},
@@ -93,8 +92,8 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
 
 // Ids.
 
-// An id from here on is damage, because no run counts so far. After such an id the counter would soon wrap, and then
-// stale values would pass for good ones.
+// An id from here on is damage, because no session counts that far. After such an id the counter would soon wrap, and
+// then stale values would pass for good ones.
 constexpr ObjectId kImpossibleId = 2'000'000'000;
 
 void ReserveId(ObjectId id) {

@@ -27,8 +27,8 @@ namespace {
 
 // The readers.
 
-// Checks what a reader of triangles has returned, and notes the reason for a failure. BadArgument from such a reader
-// means a file without triangles, or one that claims more than it holds.
+// Checks what a reader of triangles has returned, and notes why it has failed, or how many holes the mesh of a part
+// has. BadArgument from such a reader means a file without triangles, or one that claims more than it holds.
 Status AfterTriangles(Status status, const ImportRequest &request, ImportedPart &imported) {
   constexpr PerUnit<double> kNarrowestHole{0.04, 1};
   if (status == Status::BadArgument) {
@@ -69,7 +69,8 @@ Status TakeOver(HWImport &read, ImportedPart &imported) {
   return Status::Ok;
 }
 
-// Notes why a file of solids can't be read, and returns the same status. The reading is done by a program of its own.
+// Notes why an IGES or STEP file can't be read, and returns the same status. These files are read by a separate
+// program.
 Status NoteWhy(Status status, ImportedPart &imported) {
   if (status == Status::TranslationFailed) {
     imported.reason = appsup_Text({0, "The program hwtranslate is missing."});

@@ -62,6 +62,7 @@ bool SaysWord(std::string_view text, std::string_view word, Capitals capitals) {
   return capitals == Capitals::Matter ? text == word : MStr_EqualNoCase(MStr_Trimmed(text), word);
 }
 
+// The code for a word; 0 if the table lacks the word.
 template <class Code, std::size_t kCount>
 Code CodeOf(std::string_view text, const Word<Code> (&words)[kCount], Capitals capitals) {
   const auto found = std::ranges::find_if(words, [&](const auto &w) { return SaysWord(text, w.word, capitals); });
@@ -82,7 +83,7 @@ std::string Quoted(std::string_view text) {
   return quoted + "\"";
 }
 
-// The text as a cell. It gets quotes only if it begins with one, and so would be read as a text in quotes.
+// The text as a cell. It gets quotes only if it begins with a quotation mark, and so would be read as a text in quotes.
 std::string TextCell(std::string_view text) {
   const std::string cell = Without(",\r\n", std::string(text));
   return cell.starts_with('"') ? Quoted(cell) : cell;
@@ -246,7 +247,8 @@ struct ToolLine : DrillToolValues {
   std::string profileFile;
 };
 
-// Takes the type from a label of the buttons in Create/Select Tool, such as "Dovetail Mill", which some write instead.
+// Takes the type of a tool that is named as on the buttons of Create/Select Tool, such as "Dovetail Mill". Some people
+// write this instead of the words of the library.
 void TakeTypeOfButton(std::string_view text, ToolLine &tool) {
   for (const ToolType &type : ToolTypes()) {
     if (!SaysWord(text, type.label, Capitals::Ignored)) continue;

@@ -81,12 +81,11 @@ bool IsSmallCircle(const SurroundedCurve &curve, const Trace &trace) {
 }
 
 // Adds the doubts about undecided curves that follow from the whole drawing:
-// - Holes are doubted in an opening, or in a step of their own. A plain rectangle round all parts of a sheet is no
-// opening: it lies in no other curve. Holes that are cut through are also doubted in a bored plate, where they may be
-// windows.
-// - Small circles in no curve are doubted if they are cut through: they may be holes of a part whose outline isn't
-// drawn.
-// - Steps are doubted unless the next curve round them is an outline. Then they are the opening of a part in a cut-out.
+// - Holes: doubted in an opening, where bosses and parts look the same, and in a step of their own. The opening or step
+//   must lie in another curve. If not, it may be the plain rectangle round all parts of a sheet.
+// - Holes that are cut through: doubted in a bored plate, too, where they may be windows. Small circles in no curve are
+//   doubted because they may be holes of a part whose outline isn't drawn.
+// - Steps: doubted unless the next curve round them is an outline. Then they are the opening of a part in a cut-out.
 void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutThrough, Doubts &doubts) {
   if (undecided.holes.empty() && undecided.steps.empty()) return;
   const Nest nest = trace_FindSurroundings(all);
@@ -209,8 +208,8 @@ std::vector<DeepCut> FindDeepCuts(const Nest &nest, const Curves &all, const She
   return cuts;
 }
 
-// The next outline round a curve; -1 where an opening is between them. The rim of a pocket and an engraved border are
-// no outlines.
+// The next outline round a curve; -1 where an opening is between them. The rim of a pocket and an engraved border
+// aren't outlines.
 int OutlineRound(int place, const Nest &nest, const std::vector<DeepCut> &cuts) {
   for (int around = NextRound(place, nest); around >= 0; around = NextRound(around, nest)) {
     around = OriginalOf(around, nest);

@@ -24,7 +24,8 @@ bool SharesCurve(const MopRecord &a, const MopRecord &b) {
 }
 
 // Whether an operation along the same curves is a copy of the edited one, as that was before. Nobody cuts the same
-// twice: the copy is the start of another operation, and gets its own curves later.
+// thing twice: the copy is the start of another operation, and gets its own curves later. All other operations along
+// these curves belong to the first one.
 bool IsCopy(const MopRecord &op, const MopRecord &edited, const MopCutParams &was) {
   const MopCutParams &cut = op.strategy->cut;
   return op.type == edited.type && op.tool == edited.tool && cut.stock == was.stock &&

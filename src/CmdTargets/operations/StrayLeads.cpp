@@ -90,7 +90,7 @@ void ForEachCut(const ClsToolpath &toolpath, Visit &&visit, Cuts cuts = Cuts::Al
 }
 
 // Whether `curve` is the hole in a round step. The step is narrower than the tool, because it is cut in one pass; a
-// groove round a boss may be just as wide.
+// groove round a boss may be just as wide as the tool.
 bool IsHoleOfStep(const Trace &curve, const Trace &step, double toolWidth) {
   const std::optional<TraceCircle> hole = trace_FindCircle(curve), rim = trace_FindCircle(step);
   if (!trace_AreConcentric(hole, rim)) return false;

@@ -26,7 +26,7 @@ bool IsReamer(const ToolEntry &tool) { return tool.drill && tool.drill->kind == 
 // Whether the drill is as wide as those for hinges and fittings, whose points must not come out below.
 bool IsWide(const CuttingTool &drill) { return 2 * drill.radius >= (bs_IsMetric() ? 15 : 0.6) - kPointTolerance; }
 
-// The largest typed depth at which this drill makes only a mark. Without the tool tip people type a little more than
+// The largest depth that may be typed for a mark with this drill. Without the tool tip people type a little more than
 // the length of the point or, with a narrow drill, than half its width. A drill without a point makes no marks.
 double DeepestMark(const DrillToolRecord &drill, bool addsToolTip) {
   const double point = DTool_PointLength(drill, drill.radius), deeper = bs_IsMetric() ? 0.5 : 0.02;
@@ -210,8 +210,7 @@ OperationDefaults::TopSide OperationDefaults::SideOf(const HeightZero &zero, con
   return {zero.frame.axes.z, zero.partTop - cut.givenZ};
 }
 
-// Whether "Top (T)" is switched on with the same value as last time. Behind another Set MCS the user has chosen it
-// anew.
+// Whether "Top (T)" is switched on with the same value as last time. Behind another Set MCS it counts as chosen anew.
 bool OperationDefaults::IsTopLeftAlone(const Key &key, const HeightZero &zero, const MopCutParams &cut) const {
   if (!topSides.contains(key) || zeros.at(key).setMcs != zero.setMcs) return false;
   const MopCutParams &last = cuts.at(key);

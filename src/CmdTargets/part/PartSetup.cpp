@@ -161,8 +161,8 @@ void PartSetup::BeginPart() {
                  .axisIsSetUp = axisIsSetUp};
 }
 
-// Starts the next operations from the values in `before`. Of the clearances only absolute ones are put back: the others
-// fit every part.
+// Starts the next operations from the values in `before`. Of the clearances only absolute ones are replaced: those
+// above part or stock fit every part.
 void PartSetup::PutBack(const WithoutPart &before) {
   for (const UnitMode mode : kUnitModes) {
     for (const Clearance block : kClearances) {

@@ -34,9 +34,9 @@ bool IsInMiddleAcross(const Vec3 &direction, const Matrix3 &axes, int place) {
   return Length(Cross(direction, fromMiddle)) <= kPointTolerance;
 }
 
-// Returns `next`, or the nearest point of the rotary axis if the zero has to stay on the axis. The machine knows no
-// other zero for a part that it turns. A zero in the middle of a bar stays there even before an operation turns the
-// bar.
+// Returns `next`, or the point of the rotary axis nearest to it if the zero has to stay on the axis. The machine knows
+// no other zero for a part that it turns. A zero in the middle of a bar stays on the axis even before an operation
+// turns the bar.
 Vec3 StayOnAxis(const CoordFrame &zero, int place, const Vec3 &next, const PartModel &part) {
   const RotaryAxis axis{part.machine.primaryCentre, part.machine.primaryAxis};
   const auto turns = [](const Owned<MopRecord> &op) { return op->rotation || mop_IsFourthAxis(*op); };

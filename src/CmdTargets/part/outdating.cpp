@@ -53,9 +53,9 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
   return now.stockTop > op.clearance->stockTop + kPointTolerance;
 }
 
-// Whether the toolpath may rely on what earlier operations have cut. After the part was opened nothing tells, so these
-// count: pockets below the top of the stock, profiles, for leads over what others have cleared, and finishing, which
-// crosses just above what they have left.
+// Whether the toolpath may rely on what earlier operations have cut. After the part was opened this is unknown. Then
+// these count: pockets below the top of the stock; profiles, for leads over what others have cleared; and finishing,
+// which always crosses just above what the others have left.
 bool CountsCuts(const MopRecord &op) {
   using enum MopType;
   if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
@@ -64,7 +64,7 @@ bool CountsCuts(const MopRecord &op) {
 }
 
 // Whether the computation may have asked for the stock: below its flutes a profile goes on only where the shank meets
-// no stock. After the part was opened nothing tells.
+// no stock. After the part was opened this is unknown. Then the kind of operation and the mill's shank decide.
 bool MayHaveAskedForStock(const MopRecord &op) {
   if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
   return CountsCuts(op) && op.tool && op.tool->mill && MTOOL_IsShankWidest(*op.tool->mill, DBL_MAX);

@@ -201,8 +201,8 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
   }
 }
 
-// The last Set MCS if it stands behind all operations with a tool. Many put it there because it is set last on a
-// machine, too. Null where a turn of the table may have a part in it.
+// The last Set MCS, if none stands before an operation with a tool. Many put it behind all operations because it is set
+// last on a machine, too. Null if an operation turns the table, which may have a part in it.
 const MopRecord *FindZeroBehindAll(const OperationRing &all) {
   const MopRecord *zero = nullptr;
   for (const Owned<MopRecord> &op : all) {

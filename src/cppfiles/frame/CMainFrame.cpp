@@ -47,7 +47,8 @@ const Command kExit{{.id = 57665, .name = "Exit", .prompt = "Leave the program; 
                        CMainFrame::Get().close();
                      }}};
 
-// Shows the help on the sheet or list that is open, if any: the frame keeps the keyboard beside it.
+// Shows the help on the sheet or list that is open, if any. F1 arrives here because the frame keeps the keyboard beside
+// it.
 void OnHelp() {
   QString topic = "index";
   for (const QWidget *window : QApplication::topLevelWidgets()) {

@@ -42,8 +42,8 @@ bool TurnsOver(const Movement &movement) {
   return turn && bs_AxisAngleMatrix(std::cos(turn->angle), std::sin(turn->angle), turn->axis).z.z < 1 - kZeroTolerance;
 }
 
-// Whether the movement turns a toolpath of the 4th axis about that axis or a parallel. The tool's direction then turns
-// with the toolpath.
+// Whether the movement turns a toolpath of the 4th axis about that axis or one parallel to it. The tool's direction
+// then turns with the toolpath.
 bool FollowsTable(const Movement &movement, const MachineRecord &machine, const ClsToolpath &toolpath) {
   const auto *turn = std::get_if<RotateAbout>(&movement);
   const bool aboutTable =
