@@ -41,7 +41,8 @@ std::optional<double> HitCurve(const PixelRuler &ruler, const Trace &trace) {
   return least < kHitPixels ? std::optional(least) : std::nullopt;
 }
 
-// Neighbours work out their shared edge alike, so no ray slips between them.
+// The depth of a triangle at the origin; none if the origin is outside. Neighbours work out their shared edge alike, so
+// no ray slips between them.
 std::optional<double> DepthAtOrigin(const ScreenPoint &a, const ScreenPoint &b, const ScreenPoint &c) {
   const auto side = [](const ScreenPoint &p, const ScreenPoint &q) { return p.x * q.y - p.y * q.x; };
   const double u = side(b, c), v = side(c, a), w = side(a, b);

@@ -67,7 +67,7 @@ FittedCurveXY SeenIn(const Matrix3 &axes, const TraceElement &element) {
   return {element.Span(), local(element.Position(0)), local(element.Position(1)), local(element.Position(2))};
 }
 
-// In the plane of the arc, or of the two lines.
+// Offers the points where two elements cross in the plane of the arc, or of the two lines.
 void OfferCrossings(const TraceElement &a, const TraceElement &b, Nearest &nearest) {
   if (b.IsCurved() && !a.IsCurved()) return OfferCrossings(b, a, nearest);
   const FittedCurve first = trace_FitElement(a), second = trace_FitElement(b);
@@ -93,10 +93,10 @@ std::vector<Crosser> FindCrossers(const std::vector<const MGraphic *> &curves, c
   return crossers;
 }
 
-// A crossing is no nearer than either of its elements.
 void OfferCrossings(const std::vector<const MGraphic *> &curves, Nearest &nearest) {
   const auto reach = [&] { return nearest.reach + PixelRuler::kArcPixels; };
   const std::vector<Crosser> crossers = FindCrossers(curves, nearest.ruler, reach());
+  // A crossing is no nearer than either of its elements.
   for (std::size_t i = 1; i < crossers.size() && crossers[i].pixels < reach(); ++i) {
     for (const Crosser &other : std::span(crossers).first(i)) {
       if (other.curve != crossers[i].curve) OfferCrossings(other.element, crossers[i].element, nearest);

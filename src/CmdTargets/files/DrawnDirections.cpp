@@ -32,7 +32,8 @@ class ClosedGaps {
   std::map<Trace *, TraceNode *> closing;  // the point that it added
 };
 
-// A circle in an opening that is a circle round the same centre is a step of one hole, as that of a counterbore.
+// Whether a curve that lies in another one is an opening. In an outline every curve is. In an opening only a circle in
+// a circle about the same centre is: a step of the same hole, as in a counterbore. A copy is what its original is.
 bool IsOpening(const SurroundedCurve &curve, const SurroundedCurve &around, bool isAroundOpening) {
   if (curve.isCopy) return isAroundOpening;
   return !isAroundOpening || trace_AreConcentric(curve.circle, around.circle);

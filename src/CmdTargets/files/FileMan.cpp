@@ -36,7 +36,7 @@ Status WriteAsOneBody(const std::string &path, const Geom &geom) {
   return geom_WriteStlBinary(path, *body);
 }
 
-// Earlier versions kept the unit of CL text.
+// Converts the toolpaths that were read from CL text to the part's unit. Earlier versions kept the unit of the text.
 void ConvertTexts(bool metric, const OperationRing &operations) {
   for (const Owned<MopRecord> &op : operations) {
     if (op->type == MopType::ReversePostMilling && op->toolpath) cls_ConvertToUnit(metric, *op->toolpath);
@@ -61,7 +61,8 @@ UserText WhatAStockLacks(Status status) {
 
 std::string UnitsText(const PartModel &part) { return appsup_Text({0, part.IsMetric() ? "millimeters" : "inches"}); }
 
-// Solids are scaled when they are read, so the file must be read again if the unit was wrong.
+// Names the unit in which a file was read. If it is wrong, the file must be read again, because solids are scaled while
+// they are read.
 void RemarkUsualUnits(const PartModel &part) {
   remarks_Add({0,
                "The file was read in %1, the unit of new parts.  If that is wrong, choose the other unit in Part > "
@@ -99,12 +100,13 @@ void AddLevelLayers(ImportAttributes &attributes, PartModel &part) {
   }
 }
 
-// With a drill or a thread mill the next roughing would be refused.
+// Whether the next roughing can take over the tool and feeds of this operation. With a drill or a thread mill it would
+// be refused.
 bool CutsWithPlainMill(const MopRecord &op) {
   return op.feeds && operations_AcceptsTool(*operations_Find(MopType::HorizontalRoughing), op.tool);
 }
 
-// Without a temporary folder the stock does without a file, and can't be simulated.
+// Gives the stock a file for its simulation. Without a temporary folder the stock gets none, and can't be simulated.
 void GiveOwnFile(StockRecord &stock) {
   std::string path;
   stock_SetFile(stock, MakeStockFileName(path) == Status::Ok ? path : kStockWithoutFile);
@@ -238,7 +240,6 @@ void LeavePart(const OperationRing &operations) {
 
 }  // namespace
 
-// The operations are removed before the curves to which they point.
 bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   zeros_NotePlaces(part);
   if (overwrite.geometry || part.GetObjectCount() == 0) part.setup.convertible.reset();
@@ -247,6 +248,7 @@ bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   part.SetCurrentOperation(nullptr);
   if (overwrite.All()) part.setup.MakeWay();
   part.SetUnitMode(units.value_or(UsualUnits(overwrite)));
+  // The operations go before the curves to which they point.
   if (overwrite.operations) part.DeleteAllOperations();
   if (!overwrite.geometry) return false;
   part.database.RemoveObjects(kAllObjects, Force::Yes);
@@ -267,7 +269,7 @@ Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
   return Status::Ok;
 }
 
-// The toolpaths of the file were made without the surfaces, stock, frame and rotary axis that stay in the part.
+// The toolpaths of the file were made without what stays in the part: surfaces, a stock, another frame or rotary axis.
 bool CFileMan::HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const {
   const OperationRing &before = part.GetOperationRing();
   if (part.GetSurfaceCount() > 0 || part.GetStock()) return false;

@@ -19,7 +19,7 @@
 
 namespace {
 
-// Each point carries the number of its piece through the joining.
+// Writes the number of its piece into each point, which keeps it while the pieces are joined.
 void NumberPieces(TraceList &curves) {
   std::uint64_t number = 0;
   for (TraceListNode &node : curves) {
@@ -32,7 +32,8 @@ std::string_view LayerOf(std::size_t number, const ImportAttributes &attributes)
   return number < attributes.size() ? attributes[number].layerName : std::string_view();
 }
 
-// A piece beyond the attributes gets those of an object without a record.
+// Returns for each curve the attributes of the piece with which it begins, and clears the numbers in its points. A
+// piece beyond the attributes gets those of an object without a record.
 ImportAttributes TakeAttributesOfFirstPieces(TraceList &curves, const ImportAttributes &attributes) {
   ImportAttributes found;
   for (TraceListNode &node : curves) {
@@ -43,7 +44,8 @@ ImportAttributes TakeAttributesOfFirstPieces(TraceList &curves, const ImportAttr
   return found;
 }
 
-// Two pieces have met within the tolerance, and each has brought its own end. There is no line between them.
+// Puts the two ends at each seam between joined pieces into one place. The pieces have met within the tolerance, and
+// there is no line between them.
 void CloseSeams(TraceList &curves) {
   for (TraceListNode &node : curves) {
     if (trace_GetLength(*node.trace) <= kPointTolerance) continue;
@@ -149,7 +151,7 @@ Pieces OpenPiecesOf(TraceList &curves, const ImportAttributes &attributes) {
   return pieces;
 }
 
-// What the sides of one layer lie on.
+// A line or arc of the drawing on which one or several sides of a layer lie.
 struct Stroke {
   const Side *side = nullptr;
   int drawn = 0, kept = 0;  // how often
@@ -250,7 +252,8 @@ void MarkDoubles(Pieces &pieces) {
   }
 }
 
-// A copy of an outline on another layer is one as a whole, also where it differs.
+// Marks all pieces of an outline if one of them lies on another layer's piece: a copy of an outline on another layer is
+// a copy as a whole, also where it differs.
 void SpreadAlongLayers(Pieces &pieces) {
   std::map<std::pair<std::string_view, int>, std::vector<Piece *>> atPlace;
   std::vector<Piece *> copies;
@@ -270,9 +273,9 @@ void SpreadAlongLayers(Pieces &pieces) {
   }
 }
 
-// Outlines that share a whole line branch at its ends, where the joining could take both copies for a loop there and
-// back. So each such outline is the shortest way from one end of a copy to the other, and that of the second copy keeps
-// off the first one's.
+// Finds the outlines that share a whole line. They branch at its ends, where the joining could take both copies of the
+// line for a loop there and back. So each such outline is the shortest way from one end of a copy to the other, and the
+// outline of the second copy keeps off that of the first.
 class SharedLines {
  public:
   explicit SharedLines(Pieces &all) : pieces(all) {
@@ -355,8 +358,9 @@ class SharedLines {
   std::ptrdiff_t stepsLeft = 100 * std::ssize(pieces);
 };
 
-// Lists that are to be joined each for itself: the first holds all layers, and each other one an outline that shares a
-// line, or what is a copy on its layer.
+// Drops the doubled pieces, and puts their number into `leftOut`. Returns the others in lists, each of which must be
+// joined on its own: the first holds pieces of all layers, each other one an outline that shares a line, or the copies
+// on one layer of what another layer has.
 std::vector<TraceList> WithoutDoubles(TraceList curves, const ImportAttributes &attributes, int &leftOut) {
   Pieces pieces = OpenPiecesOf(curves, attributes);
   MarkDoubles(pieces);

@@ -39,13 +39,15 @@ End EndOf(const LooseCurves &curves, int number) {
   return {&trace.back(), trace_FindLastElement(0, trace), true};
 }
 
-// A line that was drawn twice, and not quite in one place, would become a loop there and back.
+// Whether two elements that are about to be joined are a line that was drawn twice, and not quite in one place. They
+// would become a loop there and back.
 bool LieOnEachOther(const End &a, const End &b, double gap) {
   const double half = std::min(trace_ElementLength(a.element), trace_ElementLength(b.element)) / 2;
   return Distance(a.PointWithin(half), b.PointWithin(half)) <= std::min(2 * gap, half / 4);
 }
 
-// Arcs keep their shape where they can, and short elements their direction. Gives the place.
+// Moves one of two ends to the other, and returns the place of both. Arcs keep their shape where they can, and short
+// elements their direction.
 Vec3 MoveTogether(const End &a, const End &b) {
   const auto stiffness = [](const End &end) {
     return std::pair(end.element.IsCurved(), -trace_ElementLength(end.element));

@@ -42,7 +42,7 @@ Status ReadOperations(InputFile &file, Toolpaths toolpaths, const TraceList &reg
   return status;
 }
 
-// Or a part that turns its table would be posted without its rotary axis.
+// Gives the machine a rotary axis if the part turns its table. Otherwise the part would be posted without the axis.
 void GiveTableAnAxis(PartFileContents &part) {
   const auto turns = [](const Owned<MopRecord> &op) { return op->type == MopType::RotateTable; };
   if (std::ranges::none_of(part.operations, turns)) return;

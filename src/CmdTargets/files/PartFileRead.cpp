@@ -14,7 +14,7 @@ struct NamedChunk {
   std::string_view name;
 };
 
-// All that matter to the part; without camera or preview nothing is lost.
+// The chunks whose loss the user is told of, with their names. The camera and the preview may be missing without harm.
 constexpr NamedChunk kNamedChunks[] = {{kChunkUnits, "units"},
                                        {kChunkLayers, "layers"},
                                        {kChunkCsys, "coordinate systems"},
@@ -55,7 +55,7 @@ void ReadLayers(ChunkReader &chunks, PartFileContents &part) {
   if (part.hasOwnLayers) part.layers = std::move(layers);
 }
 
-// Where the list is damaged, posting asks about each program.
+// Reads the list of posted programs. If the list is damaged, posting asks about each program.
 void ReadPrograms(ChunkReader &chunks, PartFileContents &part) {
   if (!chunks.IsWanted(kChunkPrograms) || !chunks.IsPresent(kChunkPrograms)) return;
   chunks.ReadInto(part.posted.emplace(), kChunkPrograms,
@@ -92,7 +92,8 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
 
 // Ids.
 
-// No run counts so far. After such an id the counter would soon wrap, and then what is stale passes for good.
+// An id from here on is damage, because no session counts that far. After such an id the counter would soon wrap, and
+// then stale values would pass for good ones.
 constexpr ObjectId kImpossibleId = 2'000'000'000;
 
 void ReserveId(ObjectId id) {
@@ -120,7 +121,8 @@ void ReserveIds(PartFileContents &part) {
   if (largest >= kImpossibleId) RenewAllIds(part);
 }
 
-// Damage within the file may be read as anything: as operations of no kind, or as part of the one before it.
+// Drops the operations that damage within the file may have spoiled: all from the first one of no known kind on, and
+// then the last one that is left, which may hold damaged bytes, too.
 void DropDoubtful(OperationRing &operations) {
   bool good = true;
   ring_RemoveIf(

@@ -27,7 +27,8 @@ namespace {
 
 // The readers.
 
-// Their BadArgument means a file without triangles, or one that claims more than it holds.
+// Checks what a reader of triangles has returned, and notes why it has failed, or how many holes the mesh of a part
+// has. BadArgument from such a reader means a file without triangles, or one that claims more than it holds.
 Status AfterTriangles(Status status, const ImportRequest &request, ImportedPart &imported) {
   constexpr PerUnit<double> kNarrowestHole{0.04, 1};
   if (status == Status::BadArgument) {
@@ -68,7 +69,8 @@ Status TakeOver(HWImport &read, ImportedPart &imported) {
   return Status::Ok;
 }
 
-// The reading is done by a program of its own.
+// Notes why an IGES or STEP file can't be read, and returns the same status. These files are read by a separate
+// program.
 Status NoteWhy(Status status, ImportedPart &imported) {
   if (status == Status::TranslationFailed) {
     imported.reason = appsup_Text({0, "The program hwtranslate is missing."});
@@ -126,7 +128,7 @@ Status Read3dm(const ImportRequest &request, ImportedPart &imported) {
   return TakeOver(read, imported);
 }
 
-// Files name layers that their table lacks.
+// Adds the layers that objects name, but that are missing in the table of the file.
 void CompleteLayers(const ImportAttributes &attributes, ImportedLayerTable &layers) {
   std::set<std::string> known;
   for (const ImportLayerRecord &layer : layers) known.insert(layer.name);
@@ -166,10 +168,10 @@ Status ReadDwg(const ImportRequest &request, ImportedPart &imported) {
   return Status::Ok;
 }
 
-// The reader of meshes is the more forgiving one: it also takes faces that the model space doesn't show.
 Status ReadDxf(const ImportRequest &request, ImportedPart &imported) {
   DwgImporter drawing;
   QX_TRY(ReadDrawing(request, drawing, imported));
+  // The reader of meshes is more forgiving: it also takes faces that the model space doesn't show.
   if (request.use == ImportUse::Stock && !imported.HasSurfaces()) {
     QX_TRY(ReadTriangles<DXFGeom_ReadMeshFile>(request, imported));
     if (!bbox_IsValid(drawing.drawn)) drawing.scale = drawing.ScaleOf(geom_GetBBox(*imported.geom));
@@ -184,10 +186,11 @@ void NoteSheets(int leftOut, ImportedPart &imported) {
   imported.notes.push_back({0, "Surfaces that are not part of a solid were left out: %1", {std::to_string(leftOut)}});
 }
 
-// Finer would slow down everything that follows, and the kernel's facets lie well within it.
+// The tolerance for the facets of solids. A finer one would slow down everything that follows, and the kernel's facets
+// lie well within this one.
 constexpr double kFacetTolerances = 2;  // of the part's
 
-// The numbers are then in the part's unit.
+// Turns the solids that the kernel has received into triangles in the part's unit, and removes them from the kernel.
 Status FacetSolids(Status received, const std::string &name, const std::vector<KernelTag> &bodies,
                    const ImportRequest &request, ImportedPart &imported) {
   const double tolerance = kFacetTolerances * request.tolerance[request.units];

@@ -48,20 +48,21 @@ constexpr Word<DrillToolKind> kDrillKinds[] = {{DrillToolKind::Drill, "DRILL"},
 constexpr Word<Coolant> kCoolants[] = {
     {Coolant::None, "NONE"}, {Coolant::Flood, "FLOOD"}, {Coolant::Mist, "MIST"}, {Coolant::Through, "THRU"}};
 
-// Empty, and the code 0, for what the table lacks.
+// The word for a code; empty if the table lacks the code.
 template <class Code, std::size_t kCount>
 std::string_view WordOf(Code code, const Word<Code> (&words)[kCount]) {
   const auto found = std::ranges::find(words, code, &Word<Code>::code);
   return found == std::end(words) ? "" : found->word;
 }
 
-// Whoever types a table writes "Ball" and "flood".
+// Whether the capitals of a word must be right. People who type a table write "Ball" and "flood".
 enum class Capitals { Matter, Ignored };
 
 bool SaysWord(std::string_view text, std::string_view word, Capitals capitals) {
   return capitals == Capitals::Matter ? text == word : MStr_EqualNoCase(MStr_Trimmed(text), word);
 }
 
+// The code for a word; 0 if the table lacks the word.
 template <class Code, std::size_t kCount>
 Code CodeOf(std::string_view text, const Word<Code> (&words)[kCount], Capitals capitals) {
   const auto found = std::ranges::find_if(words, [&](const auto &w) { return SaysWord(text, w.word, capitals); });
@@ -82,7 +83,7 @@ std::string Quoted(std::string_view text) {
   return quoted + "\"";
 }
 
-// Only a text that would be read as one in quotes needs them.
+// The text as a cell. It gets quotes only if it begins with a quotation mark, and so would be read as a text in quotes.
 std::string TextCell(std::string_view text) {
   const std::string cell = Without(",\r\n", std::string(text));
   return cell.starts_with('"') ? Quoted(cell) : cell;
@@ -126,13 +127,14 @@ bool GoesOn(std::string_view rest) {
   return digit != rest.npos && joins;
 }
 
-// Where a cell says that the tool has none, it counts as 0.
+// Whether a cell says that the tool has no such measure, which then counts as 0.
 bool SaysNone(std::string_view text) {
   constexpr std::string_view kWords[] = {"", "-", "n/a", "none"};
   return std::ranges::any_of(kWords, [&](std::string_view word) { return MStr_EqualNoCase(text, word); });
 }
 
-// Many write "R2", "D8.5", "M8", which is in millimetres, or the sign of a diameter, in code page 1252 or in UTF-8.
+// Removes what many write in front of a number: "R2", "D8.5", "M8", which is in millimetres, or the sign of a diameter,
+// in code page 1252 or in UTF-8.
 std::string_view WithoutSign(std::string_view column, std::string_view text) {
   constexpr std::string_view kRadius[] = {"R"};
   constexpr std::string_view kDiameter[] = {"M",    "Dia.",     "Dia",      "D",           "\xD8",
@@ -155,7 +157,8 @@ std::optional<double> NumberIn(std::string_view text) {
   return GoesOn(rest) ? std::nullopt : number;
 }
 
-// Spreadsheets save UTF-8; what that can't be, or what the code page lacks, stays.
+// Converts a text from UTF-8, in which spreadsheets save. A text that isn't UTF-8, or for which the code page lacks a
+// character, stays as it is.
 std::string AsCp1252(const std::string &text) {
   const std::string utf8 = anytext_ToUtf8(text), bytes = text_Utf8ToCp1252(utf8);
   return text_Cp1252ToUtf8(bytes) == utf8 ? bytes : text;
@@ -244,7 +247,8 @@ struct ToolLine : DrillToolValues {
   std::string profileFile;
 };
 
-// Some write what stands on the buttons of Create/Select Tool, such as "Dovetail Mill".
+// Takes the type of a tool that is named as on the buttons of Create/Select Tool, such as "Dovetail Mill". Some people
+// write this instead of the words of the library.
 void TakeTypeOfButton(std::string_view text, ToolLine &tool) {
   for (const ToolType &type : ToolTypes()) {
     if (!SaysWord(text, type.label, Capitals::Ignored)) continue;
@@ -294,7 +298,7 @@ bool ReadColumns(bool isMill, bool allColumns, Capitals capitals, Fields &fields
   return true;
 }
 
-// What the builders do not take.
+// Copies the values that the builders of tools don't take.
 void CopyOtherValues(const CuttingTool &from, CuttingTool &to) {
   to.flutes = from.flutes;
   to.material = from.material;
@@ -333,7 +337,8 @@ Owned<ToolEntry> MakeMill(const ToolLine &line, const ProfileReader &readProfile
   return Tool_Create(std::move(tool), line.holder);
 }
 
-// Our own lines have the pitch that chooses these kinds; who types one has none.
+// The values from which the drill of a line is built. A special pitch makes it a reamer or a reverse boring tool. Our
+// own lines have this pitch, but typed ones don't, so they get it here.
 DrillToolSpec DrillSpecOf(const ToolLine &line) {
   DrillToolSpec spec = DTool_SpecOf({line});
   const bool isReverseBore = line.kind == DrillToolKind::ReverseBore;
@@ -368,7 +373,8 @@ Owned<ToolEntry> ReadTool(bool allColumns, Capitals capitals, std::string_view t
   return isMill ? MakeMill(line, readProfile) : MakeDrill(line);
 }
 
-// A word in other capitals must not refuse a tool that is good without it, as "Yes" before "n/a" mm of insert.
+// Reads the tool of a line with words in any capitals or, if that fails, only with exact words: a word in other
+// capitals must not refuse a tool that is good without it, as "Yes" before "n/a" mm of insert.
 Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileReader &readProfile) {
   Owned<ToolEntry> tool = ReadTool(allColumns, Capitals::Ignored, text, readProfile);
   return tool ? std::move(tool) : ReadTool(allColumns, Capitals::Matter, text, readProfile);

@@ -80,9 +80,12 @@ bool IsSmallCircle(const SurroundedCurve &curve, const Trace &trace) {
          trace_CountElements(trace) <= 2;
 }
 
-// In an opening lie holes, bosses and parts. A plain rectangle round all parts of a sheet lies in no other curve. The
-// opening of a part in a cut-out is no step of that. What was drawn into a bored plate, and is cut through, may be a
-// window, and a small circle in no curve a hole of which the outline isn't drawn.
+// Adds the doubts about undecided curves that follow from the whole drawing:
+// - Holes: doubted in an opening, where bosses and parts look the same, and in a step of their own. The opening or step
+//   must lie in another curve. If not, it may be the plain rectangle round all parts of a sheet.
+// - Holes that are cut through: doubted in a bored plate, too, where they may be windows. Small circles in no curve are
+//   doubted because they may be holes of a part whose outline isn't drawn.
+// - Steps: doubted unless the next curve round them is an outline. Then they are the opening of a part in a cut-out.
 void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutThrough, Doubts &doubts) {
   if (undecided.holes.empty() && undecided.steps.empty()) return;
   const Nest nest = trace_FindSurroundings(all);
@@ -106,7 +109,7 @@ void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutTh
   }
 }
 
-// Small circles pass for holes to be drilled.
+// What lies in a curve. Small circles pass for holes to be drilled.
 struct Contents {
   bool holes = false, others = false;
 };
@@ -132,8 +135,9 @@ std::vector<bool> FindOpeningsOfSeveral(const Nest &nest) {
   return openings;
 }
 
-// Only the innermost curves tell tracks from openings: what holds more than holes may be the edge of the board, or a
-// plane of copper with tracks in its openings. A single one that holds nothing may be any recess.
+// The number of curves that are scratched along their inside, or 0 if they may well be openings. Only the innermost
+// curves tell tracks from openings: a curve that holds more than holes may be the edge of the board, or a plane of
+// copper with tracks in its openings. A single curve that holds nothing may be any recess.
 int CountScratched(const Curves &selected, const ClearedPockets &pockets) {
   const Nest nest = trace_FindSurroundings(selected);
   const std::vector<Contents> contents = FindContents(nest, selected);
@@ -204,8 +208,8 @@ std::vector<DeepCut> FindDeepCuts(const Nest &nest, const Curves &all, const She
   return cuts;
 }
 
-// The next outline round a curve; -1 where an opening is between them. The rim of a pocket or an engraved border is
-// none.
+// The next outline round a curve; -1 where an opening is between them. The rim of a pocket and an engraved border
+// aren't outlines.
 int OutlineRound(int place, const Nest &nest, const std::vector<DeepCut> &cuts) {
   for (int around = NextRound(place, nest); around >= 0; around = NextRound(around, nest)) {
     around = OriginalOf(around, nest);

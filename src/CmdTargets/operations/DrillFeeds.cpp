@@ -12,7 +12,7 @@ double FeedPerTurn(const MopFeedsSpeeds &feeds) {
   return feeds.spindleSpeed == 0 ? 0 : feeds.cutFeed / std::abs(feeds.spindleSpeed);
 }
 
-// Reamers stand it, and center drills have a tip of their own.
+// Whether a drill may break at this feed. Reamers stand it, and center drills have a tip of their own.
 bool BreaksDrill(double feedPerTurn, const ToolEntry &tool, bool metric) {
   constexpr double kMostOfWidth = 0.05;
   const double width = 2 * Tool_Record(tool).radius;

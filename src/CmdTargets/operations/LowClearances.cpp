@@ -16,7 +16,8 @@ double ToolRadius(const MopRecord &op) {
   return op.tool->mill ? MTOOL_LargestRadius(*op.tool->mill) : op.tool->drill->radius;
 }
 
-// Finishing and roughing know the part alone: the curves round an area may be drawn at any height.
+// Whether the transfers of an operation also clear the curves. Finishing and roughing know the part alone: the curves
+// round an area may be drawn at any height.
 bool KnowsCurves(const MopRecord &op) {
   return !job_FinishesPart(op.type) && !rules_Find(op.type)->levelsFollowPart && op.type != MopType::ReversePostMilling;
 }
@@ -30,7 +31,7 @@ JobBoxes BoxesFor(const MopRecord &op, const CoordFrame &in, const PartModel &pa
   return boxes;
 }
 
-// Round an axis, the distance from it.
+// The distance from the rotary axis at which the operation would cross with this clearance; 0 if it can't be computed.
 double RadiusWith(const MopClearanceParams &clearance, const MopRecord &op, PartModel &part) {
   const auto &[entryExit, cut] = *op.strategy;
   const RotaryAxis axis{part.machine.primaryCentre, part.machine.primaryAxis};
@@ -43,7 +44,8 @@ double RadiusWith(const MopClearanceParams &clearance, const MopRecord &op, Part
   return Path4_ComputeClearanceRadius(job, partRadius, ToolRadius(op), radius) == Status::Ok ? radius : 0;
 }
 
-// A good toolpath tells it best: the tool may have to cross higher than it was asked to.
+// The height at which the operation crosses now. A good toolpath tells it best: the tool may have to cross higher than
+// it was asked to.
 double HeightOf(const MopRecord &op, const JobBoxes &boxes, const PartModel &part) {
   const bool isGood = (mop_GetOutdatedParts(op) & (kMopToolpathOutdated | kMopClearanceChanged)) == 0;
   const bool isOfCentre = part.settings.programmedPoint == ProgrammedPoint::ToolCentre && mopedit_DependsOnPoint(op);
@@ -53,7 +55,7 @@ double HeightOf(const MopRecord &op, const JobBoxes &boxes, const PartModel &par
   return height;
 }
 
-// What crosses above the material with this height crosses higher.
+// Whether the operation crosses lower than this clearance asks for.
 bool LiftsOverTable(const MopClearanceParams &clearance, const MopRecord &op, const PartModel &part) {
   const JobBoxes boxes = BoxesFor(op, part.GetOperationMcs(&op), part);
   double height = 0;

@@ -3,8 +3,8 @@
 #include "cfiles/machining/mop.h"
 #include "cfiles/toolpath/clsmeasure.h"
 
-// How fast a rapid move is, the part does not know.
 double MachiningMinutes(const MopRecord &op, bool metric) {
+  // The part doesn't know how fast rapid moves are.
   constexpr double kRapidPerCutFeed = 3;
   const MopFeedsSpeeds &feeds = *op.feeds;
   const double transfer = feeds.transferAtRapid ? kRapidPerCutFeed * feeds.cutFeed : feeds.transferFeed;

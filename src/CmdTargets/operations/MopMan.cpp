@@ -53,7 +53,7 @@ void SuitTool(const PartModel &part, MopRecord &record) {
   defaults_SuitTool(*record.tool, lastWidths, record.type, record);
 }
 
-// A horizontal re-roughing with nothing before it is a roughing.
+// Gives the draft the operation whose rest it cuts. A horizontal re-roughing with nothing before it becomes a roughing.
 void SetReference(MopRecord *previous, MopDraft &draft) {
   if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
@@ -121,7 +121,7 @@ MopSheetRequest RequestFor(const std::shared_ptr<MopDraft> &draft) {
           .draft = draft};
 }
 
-// While a modeless sheet was open the user may have changed tool, feeds and curves.
+// Takes over what the user may have changed while a modeless sheet was open: tool, feeds and curves.
 void CatchUp(PartModel &part, MopDraft &draft) {
   MopRecord &record = draft.record;
   if (record.type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
@@ -224,7 +224,8 @@ int mopman_GetCommandId(MopType type) { return rules_Find(type) ? rules_Find(typ
 
 bool mopman_IsAvailable(MopType type) { return rules_Find(type) && (type == MopType::SetMcs || operations_Find(type)); }
 
-// The cycle of a hole holds feed and dwell; a milling toolpath only names the kind of each move.
+// Changed feeds count only for holes: their cycles hold feed and dwell, but a milling toolpath only names the kind of
+// each move.
 unsigned mopman_OutdatedPartsOfToolpath(const MopRecord &op) {
   return mop_GetOutdatedParts(op) & ~(op.hole ? 0 : kMopFeedsChanged);
 }
@@ -299,7 +300,8 @@ Status CMopMan::TakeRequest(const MopSheetRequest &request, SheetOutcome outcome
 
 namespace {
 
-// Yes must not be the answer that breaks a tool, for it is what Enter gives.
+// Shows the doubts among the remarks, and asks whether to change the values. Yes must not be the answer that breaks a
+// tool, because Enter gives it.
 bool WantsOtherValues(const std::vector<Remark> &remarks) {
   std::vector<Remark> doubts;
   std::ranges::copy_if(remarks, std::back_inserter(doubts), &Remark::isDoubt);

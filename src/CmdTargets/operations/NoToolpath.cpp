@@ -14,7 +14,8 @@ bool RoughsFullStepsOnly(const MopRecord &record) {
   return inLevels && !record.strategy->cut.clearFlats();
 }
 
-// The drivers give one status for all of these, but each of them has only one cause.
+// Why an operation has found nothing to cut. The drivers give one status for all kinds of operations, but each kind has
+// only one cause.
 UserText ReasonWithoutToolpath(const MopRecord &record, bool hasPart) {
   using enum MopType;
   if (RoughsFullStepsOnly(record)) {

@@ -22,8 +22,9 @@ bool SetText(const std::string &text, std::size_t longest, std::string &stored) 
   return true;
 }
 
-// Over the stock too, where the mode leaves the choice: the edit knows nothing of what has been cut. A chosen height
-// may lie in what stands, and then the toolpath itself crosses higher.
+// The height for new transfers in an edited toolpath. An automatic height is above the stock, too, because the edit
+// doesn't know what has been cut. A chosen height may lie in uncut material: then the toolpath itself crosses higher,
+// and its height counts.
 double TransferHeight(const MopRecord &op, const PartModel &part) {
   MopClearanceParams clearance = *op.clearance;
   part.GetClearanceExtents(&op, clearance);

@@ -27,10 +27,11 @@ double DistanceFromAxis(const StockRecord &stock, const MachineRecord &machine) 
   return RotaryAxis{machine.primaryCentre, machine.primaryAxis}.RadiusOf(bbox_Centre(stock.box));
 }
 
-// With less the stock counts as on the axis, as a shaft with a flat: rapid moves keep farther off it.
+// How far from the axis the middle of a stock must be to count as beside it. A shaft with a flat is nearer, and rapid
+// moves keep farther off the stock than this.
 double LeastAside(const PartModel &part) { return part.IsMetric() ? 0.6 : 0.024; }
 
-// The curves of a drawing may lie on one side of the bar.
+// Whether the part is only a drawing, and its stock is on the axis. The curves may then lie on one side of the bar.
 bool IsDrawingInBarOnAxis(const PartModel &part) {
   const StockRecord *stock = part.GetStock();
   return part.GetSurfaceCount() == 0 && stock && DistanceFromAxis(*stock, part.machine) < LeastAside(part);
@@ -43,8 +44,8 @@ bool IsPartOnAxis(const PartModel &part) {
   return way == Vec3{} || bs_IsEqualTol(std::abs(along), 1, kNear) || IsDrawingInBarOnAxis(part);
 }
 
-// A chuck holds a bar about the axis, whatever the stock looks like. A box round a part that lies elsewhere is a block
-// on the table.
+// Whether the stock is a bar, which a chuck holds about the axis. A box round a part that lies elsewhere is a block on
+// the table.
 bool IsBar(const StockRecord &stock, const PartModel &part) {
   const bool isRound = stock.kind == StockKind::Cylinder || stock.kind == StockKind::PartCylinder;
   return isRound || (stock.kind == StockKind::PartBox && IsPartOnAxis(part));

@@ -23,8 +23,9 @@ bool SharesCurve(const MopRecord &a, const MopRecord &b) {
                              [&](const Trace *curve) { return std::ranges::count(b.regions->traces, curve) > 0; });
 }
 
-// Nobody cuts the same twice: the copy is a start for something else, and its own curves come later. All others belong
-// to the first.
+// Whether an operation along the same curves is a copy of the edited one, as that was before. Nobody cuts the same
+// thing twice: the copy is the start of another operation, and gets its own curves later. All other operations along
+// these curves belong to the first one.
 bool IsCopy(const MopRecord &op, const MopRecord &edited, const MopCutParams &was) {
   const MopCutParams &cut = op.strategy->cut;
   return op.type == edited.type && op.tool == edited.tool && cut.stock == was.stock &&

@@ -43,9 +43,9 @@ bool IsScratch(double depth, const MopRecord &op) {
          MTOOL_CutRadiusAtHeight(*op.tool->mill, depth, radius) == Status::Ok && 2 * radius <= widest + kPointTolerance;
 }
 
-// Not every part is cut out of its block at once: a skin may hold it, or a thin plate lies on what the vice holds, and
-// the other side takes the rest off. Then all its profiles go equally deep, and about half through the stock or
-// farther.
+// Whether two profiles may cut out the same part: they go equally deep, and at least about half through the stock. They
+// needn't go through it, because a skin may hold the part, or a thin plate may lie on what the vice holds. The rest is
+// then cut away from the other side.
 bool CutOutTogether(double depth, double stockBelow, double stockBelowOther) {
   constexpr double kMostBelow = 1.25;  // of the depth
   const double play = std::min(depth / 10, holeends_WorthAQuestion());

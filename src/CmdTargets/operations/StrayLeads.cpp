@@ -30,7 +30,7 @@ struct Lead {
   const Vec3 &Outside() const { return isEntry ? trace_FirstPosition(*way) : trace_LastPosition(*way); }
 };
 
-// A lead's pieces each begin by naming the place where the tool is.
+// Whether the tool moves at all. Each piece of a lead begins by naming the place where the tool already is.
 bool HasLength(const ClsMove &move) {
   return move.from && (move.arc || Distance(move.from->position(), move.to->position()) > kPointTolerance);
 }
@@ -89,7 +89,8 @@ void ForEachCut(const ClsToolpath &toolpath, Visit &&visit, Cuts cuts = Cuts::Al
   }
 }
 
-// A step is cut in one pass; a groove round a boss may be just as wide as the tool.
+// Whether `curve` is the hole in a round step. The step is narrower than the tool, because it is cut in one pass; a
+// groove round a boss may be just as wide as the tool.
 bool IsHoleOfStep(const Trace &curve, const Trace &step, double toolWidth) {
   const std::optional<TraceCircle> hole = trace_FindCircle(curve), rim = trace_FindCircle(step);
   if (!trace_AreConcentric(hole, rim)) return false;
@@ -237,7 +238,8 @@ bool IsPartBeside(const Trace &curve, const SheetCurves &curves, double toolWidt
          std::ranges::none_of(trace_TracesOf(curves.others), isCrossedByLarger);
 }
 
-// The closed curves that the tool goes round, in the frame of the toolpath. None where that was moved away from them.
+// The closed curves that the tool goes round, in the frame of the toolpath. None if the toolpath was moved away from
+// them.
 TraceList OutlinesOf(const MopRecord &op) {
   TraceList curves, outlines;
   for (const Trace *curve : op.regions->traces) {

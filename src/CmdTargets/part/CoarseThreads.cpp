@@ -45,7 +45,8 @@ double NumberIn(const std::ssub_match &digits) { return text_ParseDouble(digits.
 
 constexpr auto kAnyCase = std::regex::ECMAScript | std::regex::icase;
 
-// The diameter is in millimetres. Behind another number M is the steel of which the tap is made, as M2 and M42.
+// Whether the name of a tap names a metric thread. The diameter is in millimetres. An M with another number, and
+// without a pitch, is the steel of which the tap is made, as M2 and M42.
 bool NamesMetricThread(const std::string &name, double diameter) {
   constexpr double kRounding = 0.05;  // of the diameter, as 0.06 inch for M1.6
   static const std::regex size(R"((?:m|\bm )(\d*\.?\d+)( ?x|-\d)?)", kAnyCase);

@@ -64,7 +64,8 @@ constexpr PerUnit<std::string_view> kSpeedUnit{"ft/min", "m/min"}, kLengthUnit{"
 constexpr double kFeedDigits = 1e3;
 constexpr double kEngageShare = 0.75, kTransferShare = 2;  // of the cut feed
 
-// Towards zero; but what misses a digit only by rounding keeps it.
+// Rounds a value towards zero, to a multiple of 1 / `perUnit`. A value that misses a multiple only by a rounding error
+// counts as that multiple.
 double Truncated(double value, double perUnit) { return std::trunc(value * perUnit * (1 + 1e-12)) / perUnit; }
 
 double Whole(double value) { return Truncated(value, 1); }

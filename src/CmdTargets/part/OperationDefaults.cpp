@@ -26,8 +26,8 @@ bool IsReamer(const ToolEntry &tool) { return tool.drill && tool.drill->kind == 
 // Whether the drill is as wide as those for hinges and fittings, whose points must not come out below.
 bool IsWide(const CuttingTool &drill) { return 2 * drill.radius >= (bs_IsMetric() ? 15 : 0.6) - kPointTolerance; }
 
-// Without the tool tip a mark is typed a little deeper than the point is long, and with a narrow drill as deep as half
-// its width. A drill without a point makes no marks.
+// The largest depth that may be typed for a mark with this drill. Without the tool tip people type a little more than
+// the length of the point or, with a narrow drill, than half its width. A drill without a point makes no marks.
 double DeepestMark(const DrillToolRecord &drill, bool addsToolTip) {
   const double point = DTool_PointLength(drill, drill.radius), deeper = bs_IsMetric() ? 0.5 : 0.02;
   if (addsToolTip || point <= kPointTolerance) return point;
@@ -66,7 +66,7 @@ ToolWidth UsualWidth(UnitMode units) {
   return {width, width};
 }
 
-// At either place: a pointed mill may have cut a wide groove.
+// Whether a tool is narrower at its tip or at its widest place: a pointed mill may have cut a wide groove.
 bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
   return width.tip < than.tip - kPointTolerance || width.most < than.most - kPointTolerance;
 }
@@ -210,7 +210,7 @@ OperationDefaults::TopSide OperationDefaults::SideOf(const HeightZero &zero, con
   return {zero.frame.axes.z, zero.partTop - cut.givenZ};
 }
 
-// Behind another Set MCS it was switched on again.
+// Whether "Top (T)" is switched on with the same value as last time. Behind another Set MCS it counts as chosen anew.
 bool OperationDefaults::IsTopLeftAlone(const Key &key, const HeightZero &zero, const MopCutParams &cut) const {
   if (!topSides.contains(key) || zeros.at(key).setMcs != zero.setMcs) return false;
   const MopCutParams &last = cuts.at(key);
@@ -261,7 +261,7 @@ void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op, const 
   if (op.tool->drill->kind == DrillToolKind::CenterDrill) lastCentrings[units] = last;
 }
 
-// Holes of one depth are one group.
+// Whether the operation drills older holes than the last ones. All holes of one depth are one group.
 bool OperationDefaults::IsOlderHole(UnitMode units, const MopRecord &op) const {
   if (!Drills(op) || !lastHoles.contains(units)) return false;
   const Drilled drilled = WhatDrills(op);
@@ -277,7 +277,8 @@ bool OperationDefaults::BecomesLastHole(UnitMode units, const MopRecord &op, con
   return isDeep && WhatDrills(before) == Drilled::MarkOrMagnet && lastMarkDepths.contains(units);
 }
 
-// What was left alone goes on with the holes.
+// Remembers the depth of reamed holes if it differs from that of the last drilled ones. Otherwise the next reaming
+// follows the drilled holes.
 void OperationDefaults::RememberReamed(UnitMode units, const MopRecord &op) {
   reamedDepths.erase(units);
   const double depth = op.hole->drillDepth;

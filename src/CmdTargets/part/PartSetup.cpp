@@ -26,8 +26,8 @@ MachiningDefaults DefaultsFor(UnitMode mode, const std::optional<CFeedsSpeedsDat
           .arcParams = ClsArc_DefaultParams(mode == UnitMode::Millimetre)};
 }
 
-// A height that is not set is the largest number, which stays what it is. Round an axis heights are distances from it,
-// but the limits along it are places.
+// Moves the typed heights of a cut along with the part. A height that is not set is the largest number, and stays so.
+// Round an axis heights are distances from the axis and stay, but the limits along it move.
 void MoveCut(MopType type, const MachineRecord &machine, const Vec3 &way, MopCutParams &cut) {
   if (type == MopType::FourthAxisFinishing) {
     const double along = machine.primaryAxis.x == 1 ? way.x : way.y;
@@ -81,7 +81,8 @@ void PartSetup::MoveAlong(const Vec3 &way) {
   part.UpdateAllViews(HintOperationChanged);
 }
 
-// Behind a Set MCS heights count from that, and it moves itself.
+// Whether the heights of an operation count from a Set MCS before it. That zero moves with the part, so the heights
+// stay.
 bool PartSetup::CountsFromZero(const MopRecord *op) const {
   const MopRecord *setBy = part.FindSetupOperation(op);
   return setBy && setBy->mcsFrame;
@@ -160,7 +161,8 @@ void PartSetup::BeginPart() {
                  .axisIsSetUp = axisIsSetUp};
 }
 
-// A clearance above part or stock fits every part.
+// Starts the next operations from the values in `before`. Of the clearances only absolute ones are replaced: those
+// above part or stock fit every part.
 void PartSetup::PutBack(const WithoutPart &before) {
   for (const UnitMode mode : kUnitModes) {
     for (const Clearance block : kClearances) {

@@ -72,12 +72,12 @@ const PostedProgram *PostedPrograms::FindLast(const std::string &post, const Ope
   return best && (best->IsOwn() || best->isNameTyped) ? best : nullptr;
 }
 
-// A name that was proposed once is not typed when it is taken again.
 PostedPrograms::Change PostedPrograms::Add(PostedProgram program, bool holdsAll) {
   Change change{.run = program.run};
   int lastWholeJob = 0;
   for (const PostedProgram &other : programs) {
     lastWholeJob = std::max(lastWholeJob, other.wholeJob);
+    // A name that was proposed once doesn't count as typed when it is taken again.
     if (NameOf(other.path) == NameOf(program.path)) program.isNameTyped = other.isNameTyped;
   }
   if (holdsAll) program.wholeJob = lastWholeJob + 1;

@@ -47,7 +47,7 @@ Field Whole(T &member, Limits limits) {
 
 Field Switch(bool &member) { return Whole(member, {0, 1}); }
 
-// With as many digits as bring it back bit for bit.
+// The number with as many digits as it takes to read back exactly the same one.
 std::string Exact(double value) {
   char digits[32];
   return {digits, std::to_chars(digits, std::end(digits), value).ptr};
@@ -86,7 +86,7 @@ std::string ColorText(RgbColor color) { return text_Format("%d,%d,%d", color.red
 Field Shares(Lighting &light) { return Triple(light.ambient, light.diffuse, light.specular, {0, 1}, "%.1f,%.1f,%.1f"); }
 Field Vector(Vec3 &v) { return Triple(v.x, v.y, v.z, {-DBL_MAX, DBL_MAX}, "%.3f,%.3f,%.3f"); }
 
-// An empty one is stored as `none`.
+// A text. An empty one is stored as `none`.
 Field Text(std::string &member, SettingKind kind = SettingKind::Value, std::string_view none = {}) {
   const auto set = [&member, none](std::string_view text) {
     member = text == none ? std::string_view() : text;
@@ -218,7 +218,8 @@ Settings ReadRows(const SettingsStore &store) {
   return settings;
 }
 
-// Earlier versions kept a single one, which they loaded for the unit of new parts.
+// The tool library of earlier versions, which kept a single one and loaded it for the unit of new parts. None once this
+// version has stored its own.
 std::optional<std::string> OldToolLibrary(const SettingsStore &store) {
   return store.read("ToolLibraryMetric") ? std::nullopt : store.read("ToolLibrary");
 }

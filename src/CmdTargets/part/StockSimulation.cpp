@@ -202,7 +202,8 @@ Status StockSimulation::RunThrough(std::vector<MopRecord *> operations, Repaint 
   return status;
 }
 
-// All that comes after one that is due is cut anew with it.
+// Begins a run that cuts the wanted operations. All others from the first one that is due up to the last wanted one are
+// cut anew, too.
 void StockSimulation::BeginRun(std::vector<MopRecord *> wanted) {
   const auto isWanted = [&](const MopRecord *op) { return std::ranges::count(wanted, op) > 0; };
   std::vector<MopRecord *> operations;

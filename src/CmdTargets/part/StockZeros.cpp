@@ -19,7 +19,8 @@ Vec3 PlaceOf(const BoundingBox &box, int place) {
 
 bool IsNear(const Vec3 &a, const Vec3 &b, const PartModel &part) { return Length(a - b) <= kNear[part.GetUnitMode()]; }
 
-// In its own frame the zero is the origin.
+// The place of the zero on a box in the zero's own frame, where the zero is the origin; 0 if it is at none of the
+// places.
 int FindPlace(const BoundingBox &box, const PartModel &part) {
   for (int place = 1; place <= kPlaces; ++place) {
     if (IsNear(PlaceOf(box, place), {}, part)) return place;
@@ -27,14 +28,15 @@ int FindPlace(const BoundingBox &box, const PartModel &part) {
   return 0;
 }
 
-// Wherever it lies along the direction.
+// Whether the place is in the middle of a box across the direction, wherever it lies along the direction.
 bool IsInMiddleAcross(const Vec3 &direction, const Matrix3 &axes, int place) {
   const Vec3 fromMiddle = ToWorld(axes, PlaceOf({{-1, -1, -1}, {1, 1, 1}}, place));
   return Length(Cross(direction, fromMiddle)) <= kPointTolerance;
 }
 
-// A zero on the axis about which the part turns goes only along that: the machine knows no other. One in the middle of
-// a bar does so before there is an operation that turns it.
+// Returns `next`, or the point of the rotary axis nearest to it if the zero has to stay on the axis. The machine knows
+// no other zero for a part that it turns. A zero in the middle of a bar stays on the axis even before an operation
+// turns the bar.
 Vec3 StayOnAxis(const CoordFrame &zero, int place, const Vec3 &next, const PartModel &part) {
   const RotaryAxis axis{part.machine.primaryCentre, part.machine.primaryAxis};
   const auto turns = [](const Owned<MopRecord> &op) { return op->rotation || mop_IsFourthAxis(*op); };

@@ -28,7 +28,7 @@ constexpr DefaultSize kDefaults[] = {
     {&V::insertRadius, {0.01, 1}}, {&V::tipAngle, {120, 120}},     {&V::tipDiameter, {0.25, 6}},
     {&V::tipLength, {0.5, 12}}};
 
-// A type's hidden measures play no part.
+// The values without the measures that the type hides.
 ToolValues OnlyShown(const ToolType &type, const ToolValues &values) {
   ToolValues shown{.name = values.name, .inserts = type.offersInserts && values.inserts};
   for (const ToolField &field : type.Fields()) shown.*field.measure = values.*field.measure;
@@ -37,7 +37,8 @@ ToolValues OnlyShown(const ToolType &type, const ToolValues &values) {
   return shown;
 }
 
-// The builders would take some of these, though no such tool can be.
+// What is wrong with the values of a tool, for the user. The builders would take some of these values, though no such
+// tool can be.
 std::optional<UserText> FindFault(const ToolType &type, const ToolValues &values) {
   constexpr double kFlatTip = 180, kFlatShoulder = 90;
   constexpr std::size_t kLongestPath = 1023;

@@ -44,7 +44,8 @@ bool IsRoughing(const MopRecord &op) {
   return op.type == HorizontalRoughing || op.type == PlungeRoughing || CutsRest(op);
 }
 
-// The ways down of a 2.5-axis operation are slow from where its stock began.
+// Whether the stock was lower when the operation was computed. The ways down of a 2.5-axis operation are slow only from
+// the top of that stock on.
 bool HadLowerStock(const MopRecord &op, const PartModel &part) {
   if (!op.clearance) return false;
   MopClearanceParams now = *op.clearance;
@@ -52,8 +53,9 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
   return now.stockTop > op.clearance->stockTop + kPointTolerance;
 }
 
-// After the part was opened nothing tells. Pockets and profiles may do so below the top of the stock; and a profile
-// anywhere, for leads over what others have cleared. Finishing always crosses just above what they have left.
+// Whether the toolpath may rely on what earlier operations have cut. After the part was opened this is unknown. Then
+// these count: pockets below the top of the stock; profiles, for leads over what others have cleared; and finishing,
+// which always crosses just above what the others have left.
 bool CountsCuts(const MopRecord &op) {
   using enum MopType;
   if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
@@ -61,7 +63,8 @@ bool CountsCuts(const MopRecord &op) {
   return (op.type == Pocketing || op.type == AdvancedPocketing) && LiesBelowStock(op);
 }
 
-// Below its flutes a profile goes on only where the shank meets no stock. After the part was opened nothing tells.
+// Whether the computation may have asked for the stock: below its flutes a profile goes on only where the shank meets
+// no stock. After the part was opened this is unknown. Then the kind of operation and the mill's shank decide.
 bool MayHaveAskedForStock(const MopRecord &op) {
   if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
   return CountsCuts(op) && op.tool && op.tool->mill && MTOOL_IsShankWidest(*op.tool->mill, DBL_MAX);
@@ -79,7 +82,6 @@ bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
          (IsRoughing(changed) && job_FinishesPart(later.type));
 }
 
-// A saved part comes back a hair rounded, and no cut is lost by that.
 bool CutsTheSame(const MopRecord &op, const MopRecord &successor) {
   const bool hasSameTool = op.tool == successor.tool && (mop_GetOutdatedParts(op) & kMopToolChanged) == 0;
   if (!hasSameTool || !op.toolpath || !successor.toolpath) return false;
@@ -89,6 +91,7 @@ bool CutsTheSame(const MopRecord &op, const MopRecord &successor) {
     Vec3 from, to;
     const bool goesOn = CLSStepper_NextPoint(was, from);
     if (CLSStepper_NextPoint(is, to) != goesOn || was.isTransfer != is.isTransfer) return false;
+    // A saved part comes back a hair rounded, and no cut is lost by that.
     if (!bs_PointsEqualTol(from, to, kPointTolerance)) return false;
     if (!goesOn) return was.status == Status::Ok && is.status == Status::Ok;
   }

@@ -23,7 +23,8 @@ void WatchJobs() {
   });
 }
 
-// "side 1.5" has no extension. Some machines want one such as ".nc1".
+// Whether the end behind the last dot belongs to the name, as in "side 1.5". Some machines want an extension such as
+// ".nc1".
 bool IsPartOfName(const QString &ending) { return ending.contains(' ') || (!ending.isEmpty() && ending[0].isDigit()); }
 
 void TakeOutputPath(const QString &path, Settings &settings) {
@@ -36,7 +37,7 @@ void TakeOutputPath(const QString &path, Settings &settings) {
   if (!isOfName && ending != ".") settings.postNameExtension = ending;
 }
 
-// A new operation is selected, and it alone would be posted.
+// Says how many operations will be posted if it isn't all. A new operation is selected, and it alone would be posted.
 QString NoteOnSelection() {
   const long selected = std::ranges::distance(Doc().GetSelectedOrAllOperations());
   const long all = std::ranges::distance(Doc().GetOperationRing());

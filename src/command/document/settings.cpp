@@ -20,8 +20,8 @@ void MakeAxesUnit(const MachineRecord &before, MachineRecord &machine) {
   if (bs_Normalize(machine.secondaryAxis) != Status::Ok) machine.secondaryAxis = before.secondaryAxis;
 }
 
-// The part counts as changed only with OK. But what is generated while the sheet is open takes the machine as it is
-// at that moment.
+// The functions that update the part while its machine is edited. The part counts as changed only with OK. But what is
+// generated while the sheet is open takes the machine as it is at that moment.
 MachineChanged FollowMachine() {
   const MachineRecord before = Doc().machine;
   const auto show = [before, last = before, opened = NextObjectId()](bool live) mutable {

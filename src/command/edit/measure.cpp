@@ -77,7 +77,7 @@ class ThreePointRadiusMeasureCommand : public ThreePointMeasureCommand {
   }
 };
 
-// At the first point.
+// Measures the angle at the first point, between the directions to the other two.
 class AngleMeasureCommand : public ThreePointMeasureCommand {
   void DrawFeedback(Points given, TempDrawable &band) override {
     for (const Vec3 &end : given.subspan(1)) band.Add({{given[0], end}});

@@ -62,7 +62,7 @@ class CPlaneOriginCmd : public ConstructionPlaneCmd {
   }
 };
 
-// Along its normal: by the number, or up to the height of the point that was clicked.
+// Moves the plane along its normal: by the number, or up to the height of the point that was clicked.
 class CPlaneElevationCmd : public ConstructionPlaneCmd {
   void Begin() override {
     CommandInputStep step = PointStep({62411, "Enter CPlane elevation"}, kInvalidValue);
@@ -80,7 +80,7 @@ class CPlaneElevationCmd : public ConstructionPlaneCmd {
   }
 };
 
-// An empty line passes an axis over.
+// Turns the plane about its own axes, one after the other. An empty line passes an axis over.
 class CPlaneRotateCmd : public ConstructionPlaneCmd {
   void Begin() override {
     const StepValues angle = NewValue([this](double degrees) { return Rotate(degrees * kRadiansPerDegree); });

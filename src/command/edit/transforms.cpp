@@ -11,7 +11,7 @@ namespace {
 
 const UserText kInvalidVector{62403, "Invalid vector"};
 
-// Whether its plane is scaled alike in all directions.
+// Whether the plane of the arc is scaled alike in all directions.
 bool StaysCircular(const TraceElement &arc, const ScaleBy &scaling) {
   const auto [fx, fy, fz] = scaling.factors;
   const auto scaled = [&](const Vec3 &v) { return Vec3{v.x * fx, v.y * fy, v.z * fz}; };

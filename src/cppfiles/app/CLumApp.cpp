@@ -33,7 +33,7 @@ constexpr char kSettingsSection[] = "Settings";
 // "Simulation model for previous operation is necessary before proceeding. ..."
 constexpr int kSimulateFirstQuestion = 62282;
 
-// Before Application gives itself an invisible one.
+// Whether there was a display before Application gave itself an invisible one.
 bool hadDisplay = false;
 int &NoteDisplay(int &argc) {
   hadDisplay = Application::HasDisplay();
@@ -42,7 +42,8 @@ int &NoteDisplay(int &argc) {
 
 void PrintError(const QString &text) { std::fprintf(stderr, "%s\n", qUtf8Printable(text)); }
 
-// What a user would have to agree to is not done unattended; only re-roughing can't go on without a Yes.
+// Logs a message, and answers it in place of a user. What a user would have to agree to is not done; only re-roughing
+// can't go on without a Yes.
 Answer AnswerWithoutUser(const Message &message) {
   const QString line = message.text.simplified();
   PrintError(line);
@@ -217,7 +218,8 @@ bool CLumApp::notify(QObject *receiver, QEvent *event) try {
   return true;
 }
 
-// The guards of the computations that it has passed have ended them, and their wait cursors.
+// Tells the user of an exception that nothing has caught. On its way it has ended the computations and their wait
+// cursors.
 void CLumApp::ReportSeriousError() {
   serving = false;
   ShowMessage({.text = tr("A serious unhandled error occurred in your program! Please save file and exit."),

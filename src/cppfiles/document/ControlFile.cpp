@@ -20,7 +20,8 @@
 
 namespace {
 
-// Stays set, while every computation clears the engine's own request.
+// Set once a signal has asked the program to stop. It stays set, while every computation clears the engine's own
+// request.
 volatile std::sig_atomic_t stopSignalled = 0;
 
 struct Batch {
@@ -224,7 +225,7 @@ bool CheckKeys(const Batch &batch, std::FILE *errors, Settings &settings) {
   return good && anyStep;
 }
 
-// "side 1.5" and "part.v2" have none.
+// Whether the end of a name is an extension. "side 1.5" and "part.v2" have none.
 bool IsExtension(std::string_view text) { return text.size() > 1 && text.find_first_of("0123456789 ") == text.npos; }
 
 // The program's name may be a path, from the output folder on, and may end with an extension. Given both, `tap` and
@@ -247,7 +248,7 @@ void SettleProgramName(const std::string &usualExtension, Settings &settings) {
   }
 }
 
-// The part that it works on.
+// The path of the part on which the job works.
 std::string SourceOf(const Batch &batch) {
   return batch.Has("PartFileName") ? batch.Path("PartFileName") : batch.doc.GetSourcePath();
 }
@@ -260,7 +261,7 @@ std::vector<std::string> InputsOf(const Batch &batch) {
   return inputs;
 }
 
-// Without a name of its own it gets that of the part.
+// The path of the program that the job posts. Without a name of its own the program gets that of the part.
 std::string ProgramOf(const Batch &batch) {
   const std::filesystem::path path = batch.doc.postMan.GetOutputPath();
   if (!batch.doc.settings.postOutputFile.empty()) return path;

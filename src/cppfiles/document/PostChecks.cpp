@@ -25,7 +25,7 @@ using V = ToolValues;
 std::string NameOf(const ToolEntry &entry) { return text_Cp1252ToUtf8(Tool_Record(entry).name); }
 std::string NameOf(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
 
-// Behind commas, in the order of the operations, each once.
+// The names that `nameIfChosen` gives, with commas between them, in the order of the operations and each only once.
 template <class Chosen>
 std::string NamesOf(const OperationSelection &operations, Chosen &&nameIfChosen) {
   std::vector<std::string> names;
@@ -48,7 +48,9 @@ void AddUnfitToolpaths(const OperationSelection &operations, std::vector<PostObj
                         {63009, "These operations have no toolpath or are out of date: %1.  Post anyway?", {names}}});
 }
 
-// The speed goes out as a whole number. One that was read as text names its own speeds, and a tap follows its pitch.
+// Whether an operation moves the tool without a spindle speed or a cut feed. A speed below 1 is none, because it is
+// written as a whole number. A program that was read from CL text names its own speeds, and the feed of a tap follows
+// from its pitch.
 bool LacksSpeedOrFeed(const MopRecord &op) {
   if (!op.tool || !op.feeds || !op.toolpath || !cls_FindMotionStart(*op.toolpath)) return false;
   return std::trunc(op.feeds->spindleSpeed) == 0 || (op.type != MopType::Tapping && !(op.feeds->cutFeed > 0));
@@ -72,7 +74,7 @@ struct ToolDifference {
   }
 };
 
-// In what the tool's dialog shows for its type, and in the direction.
+// Compares two tools in what the tool's dialog shows for their type, and in their direction.
 ToolDifference Compare(const ToolEntry &a, const ToolEntry &b) {
   const ToolType *type = ToolTypeOf(a);
   if (!type || type != ToolTypeOf(b)) return {type != ToolTypeOf(b)};
@@ -107,7 +109,7 @@ PostObjection SharedNumber(const ToolEntry &first, const ToolEntry &second, cons
           .isSlight = true};
 }
 
-// The worst for each number.
+// Objects to numbers that different tools share. For each number only the worst difference counts.
 void AddSharedNumbers(const OperationSelection &operations, std::vector<PostObjection> &objections) {
   std::map<int, const ToolEntry *> firstWith;
   std::map<int, PostObjection> found;
@@ -127,7 +129,8 @@ double AngleOf(const MopRecord *turn) {
   return turn->rotation->direction ? -turn->rotation->angle : turn->rotation->angle;
 }
 
-// Only a Rotate Table operation turns the table; those behind it count on that.
+// Finds an operation that counts on a turn of the table that isn't posted. Only a Rotate Table operation turns the
+// table.
 void AddMissingRotation(const OperationSelection &operations, const OperationRing &all,
                         std::vector<PostObjection> &objections) {
   const MopRecord *needed = nullptr, *posted = nullptr;
@@ -160,7 +163,7 @@ void AddLostZero(const OperationSelection &operations, const OperationRing &all,
   }
 }
 
-// A table that turns on its own for a tilted frame says so in the program.
+// Whether the machine turns its table on its own for this frame. The program then contains the turn.
 bool TurnsFor(const Matrix3 &axes, const MachineRecord &machine) {
   RotarySolution solution;
   if (machine_SolveRotaryAngles(axes, machine, solution) != Status::Ok) return false;
@@ -168,8 +171,8 @@ bool TurnsFor(const Matrix3 &axes, const MachineRecord &machine) {
   return !bs_IsEqual(angles.primary, 0) || !bs_IsEqual(angles.secondary, 0);
 }
 
-// No program moves the zero or clamps the part anew. So all its operations must count from one frame, as it lies on the
-// table before that turns.
+// Finds an operation that needs another zero than those before it. No program moves the zero or clamps the part anew,
+// so all its operations must count from one frame, as it lies on the table before the table turns.
 void AddSecondZero(const OperationSelection &operations, const OperationRing &all, const MachineRecord &machine,
                    std::vector<PostObjection> &objections) {
   CoordFrame table;
@@ -198,7 +201,8 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
   }
 }
 
-// Behind all operations, as it is set last on a machine, too; null where a turn of the table may have a part in it.
+// The last Set MCS, if none stands before an operation with a tool. Many put it behind all operations because it is set
+// last on a machine, too. Null if an operation turns the table, which may have a part in it.
 const MopRecord *FindZeroBehindAll(const OperationRing &all) {
   const MopRecord *zero = nullptr;
   for (const Owned<MopRecord> &op : all) {
@@ -267,7 +271,7 @@ std::string EmptyLengthRegister(const PostDefinition &d, const CuttingTool &tool
 
 bool IsCompensated(const MopRecord &op) { return op.toolpath && cls_FindKeyword(*op.toolpath, nullptr, "CUTCOM"); }
 
-// D0 would leave out the wear.
+// Whether the post writes D0 for a compensated operation with this tool, which would leave out the wear.
 bool LacksWear(const OperationSelection &operations, const ToolEntry *tool, const std::string &words) {
   return words.ends_with("D0") &&
          std::ranges::any_of(operations, [&](const MopRecord *op) { return op->tool == tool && IsCompensated(*op); });
@@ -301,7 +305,8 @@ std::optional<double> ReverseBoringShift(const PostDefinition &d) {
   return std::nullopt;
 }
 
-// The edge, and the shank on the other side, must both pass.
+// The diameter of the smallest hole for a reverse boring tool that is moved aside by `shift`. The edge, and the shank
+// on the other side, must both pass.
 double SmallestHole(const CuttingTool &tool, double shift) {
   return 2 * std::max(tool.radius - shift, tool.shankDiameter / 2 + shift);
 }

@@ -63,8 +63,8 @@ PostJob::~PostJob() {
 
 std::string PostJob::ClPath() const { return fs::path(output).replace_filename("QXTempAcl.acl"); }
 
-// The folder and not the CL file, whose lock would be lost when it is replaced. Where a file system has no locks we go
-// on.
+// Locks the folder and not the CL file, whose lock would be lost when the file is replaced. Where a file system has no
+// locks, the run goes on without one.
 Status PostJob::LockFolder(const std::function<void()> &whileWaiting) {
   const Abortable busy;
   const std::string name = diskname_Find(fs::path(output).replace_filename("."));
@@ -82,7 +82,8 @@ Status PostJob::LockFolder(const std::function<void()> &whileWaiting) {
   return Status::Ok;
 }
 
-// A copy, for a second name of the same file would not survive a writer that does not replace it.
+// Copies the program that may be replaced. A second name for the same file would not do: a writer that overwrites the
+// file in place would change both.
 Status PostJob::KeepOldProgram() {
   std::error_code error;
   target = diskname_Find(output);

@@ -44,7 +44,7 @@ std::string AsFileName(std::string name) {
   return (name.starts_with('.') ? "_" : "") + name;
 }
 
-// Only who has read it says Yes.
+// Asks with No as the answer to Enter, so that only a user who has read the question says Yes.
 bool Confirm(const UserText &question) { return appsup_Ask(question, Preselected::No); }
 
 std::string DateText() {
@@ -73,7 +73,7 @@ std::vector<ObjectId> BirthsOf(const OperationSelection &operations) {
   return births;
 }
 
-// A turn of the table moves no tool.
+// Whether an operation has anything to post: a motion of the tool, or a turn of the table.
 bool HasMotion(const MopRecord *op) { return op->toolpath && (op->rotation || cls_FirstPositionRecord(*op->toolpath)); }
 
 Status CheckOperations(const OperationSelection &operations, const PartModel &part, bool attended) {
@@ -91,7 +91,7 @@ Status CheckOperations(const OperationSelection &operations, const PartModel &pa
   return Weigh(post_FindObjections(operations, part.GetOperationRing()), attended);
 }
 
-// Once the post is chosen.
+// Call this once the post is chosen, and not for CL text, which carries the frame of each operation.
 Status CheckZeros(const OperationSelection &operations, const PartModel &part, bool attended) {
   return Weigh(post_FindOtherZeros(operations, part.GetOperationRing(), part.machine), attended);
 }
@@ -311,7 +311,7 @@ std::vector<Remark> CPostMan::FindRemarks(const OperationSelection &operations) 
   return definition ? post_FindRemarks(operations, *definition, doc.IsMetric()) : post_FindRemarks(operations);
 }
 
-// At once, so that a run in the background counts for the part file that began it.
+// Notes the program as soon as its run begins, so that a run in the background counts for the part file that began it.
 PostedPrograms::Change CPostMan::NoteProgram(const std::string &path, const OperationSelection &operations) {
   PostedProgram program{
       .path = path, .post = GetPost(), .isNameTyped = doc.settings.postOutputFile != NameAfterPart(operations)};
@@ -346,7 +346,8 @@ void CPostMan::Stamp(const std::string &path, const std::vector<ObjectId> &birth
   doc.UpdateAllViews(HintOperationChanged);
 }
 
-// Each leaves the list before it is finished: its message box lets the program call this again.
+// Finishes the jobs that have ended. Each job leaves the list first, because its message box lets the program call this
+// again.
 void CPostMan::PollJobs() {
   for (;;) {
     const auto job = std::ranges::find_if(jobs, [](const Job &candidate) { return candidate.run.HasEnded(); });

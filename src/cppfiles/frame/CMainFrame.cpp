@@ -47,7 +47,8 @@ const Command kExit{{.id = 57665, .name = "Exit", .prompt = "Leave the program; 
                        CMainFrame::Get().close();
                      }}};
 
-// The frame keeps the keyboard while a sheet or a list of selected curves is open beside it.
+// Shows the help on the sheet or list that is open, if any. F1 arrives here because the frame keeps the keyboard beside
+// it.
 void OnHelp() {
   QString topic = "index";
   for (const QWidget *window : QApplication::topLevelWidgets()) {
@@ -138,7 +139,7 @@ bool CMainFrame::event(QEvent *event) {
   return true;
 }
 
-// During a computation it counts as "Stop", and the user closes again.
+// Closing during a computation only stops the computation, as "Stop" does; the user then closes again.
 void CMainFrame::closeEvent(QCloseEvent *event) {
   SheetFrame::closeEvent(event);
   if (!event->isAccepted()) return;

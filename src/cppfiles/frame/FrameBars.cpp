@@ -14,7 +14,7 @@
 namespace {
 
 constexpr char kLayoutSection[] = "QuarrixBars";
-// To be raised when a bar comes or goes: a layout of another version is not restored.
+// Raise this when a bar is added or removed: a layout of another version is not restored.
 constexpr int kLayoutVersion = 1;
 
 CommandDeclaration ShowBar(BarId id, const char *name) {

@@ -52,7 +52,7 @@ void HandlerSlot::Retire(std::unique_ptr<MouseHandler> done) {
   retired.push_back(std::move(done));
 }
 
-// A command of a menu may be under way too, with its dialog or its computation.
+// Deletes nothing while a call of a handler is under way, or a command of a menu with its dialog or its computation.
 void HandlerSlot::DeleteRetired() {
   if (calls == 0 && !appsup_IsBusy() && !QApplication::activeModalWidget()) std::exchange(retired, {});
 }

@@ -57,7 +57,7 @@ bool ApplyToPart(const Update &update, PartModel &part) {
   return true;
 }
 
-// A click into the void is not worth a picture.
+// False if nothing was selected before and nothing is now. A click into the void is not worth a picture.
 bool ChangesSelection(const ChangeTriple &change) {
   return !change.removed.empty() || !change.added.empty() || !change.kept.empty();
 }
@@ -126,7 +126,8 @@ void CLumView::RestoreViewport(const StoredCamera &stored) {
   ComputeSceneSphere();
 }
 
-// Not with every repaint: what a simulation or Rewind has left stays to be seen.
+// Shows the stock after the current operation or, without one, after the last run. Don't call this with every repaint:
+// what a simulation or Rewind has left must stay visible.
 void CLumView::FollowWithStock() {
   if (doc.stockMode.IsOn() && !doc.settings.hideStock && !appsup_IsBusy()) doc.simulation.RestoreOperationStock();
 }

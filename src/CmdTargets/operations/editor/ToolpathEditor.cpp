@@ -42,7 +42,8 @@ bool TurnsOver(const Movement &movement) {
   return turn && bs_AxisAngleMatrix(std::cos(turn->angle), std::sin(turn->angle), turn->axis).z.z < 1 - kZeroTolerance;
 }
 
-// On the 4th axis the tool's direction turns with the toolpath.
+// Whether the movement turns a toolpath of the 4th axis about that axis or one parallel to it. The tool's direction
+// then turns with the toolpath.
 bool FollowsTable(const Movement &movement, const MachineRecord &machine, const ClsToolpath &toolpath) {
   const auto *turn = std::get_if<RotateAbout>(&movement);
   const bool aboutTable =
@@ -50,7 +51,7 @@ bool FollowsTable(const Movement &movement, const MachineRecord &machine, const 
   return aboutTable && std::ranges::count(toolpath.records, ClsKind::GotoAxis, &ClsRecord::kind) > 0;
 }
 
-// A cut on one level, and later a lower one in the same place.
+// Whether the toolpath has a cut on one level, and later a lower one in the same place.
 bool GoesDownByLevels(const MopRecord &op) {
   using enum MopType;
   constexpr MopType kClearing[] = {
@@ -73,7 +74,8 @@ bool GoesDownByLevels(const MopRecord &op) {
   return false;
 }
 
-// Where copies stand, as the toolpath sees them and as they see it. Beyond the next one only turned ones come near.
+// The movements from a toolpath to its copies, and from the copies to the toolpath. Of copies that aren't turned only
+// the next one comes near, so the others are left out.
 std::vector<Movement> PlacesOfCopies(const Movement &movement, int copies) {
   std::vector<Movement> places;
   if (!std::holds_alternative<RotateAbout>(movement)) copies = std::min(copies, 1);
@@ -143,8 +145,8 @@ void ToolpathEditor::MakeListing() {
   onListed();
 }
 
-// The old one goes first, so that a failure never leaves that of another operation.
 void ToolpathEditor::MakeBackup() {
+  // The old backup goes first: after a failure it might be that of another operation.
   backup.reset();
   if (!GetToolpath()) return;
   Succeeded(status_Guard([this] {
@@ -219,11 +221,11 @@ bool ToolpathEditor::RequireMotion() const {
   return hasMotion;
 }
 
-// Where the tool comes down at other places or in another order, it may meet material there.
 void ToolpathEditor::Reshape(const std::function<Status(ClsToolpath &)> &change) {
   if (!RequireMotion()) return;
   Edit([&](ClsToolpath &toolpath) {
     QX_TRY(change(toolpath));
+    // The tool may meet material where it now comes down at other places, or in another order.
     return mopedit_SlowWayDown(part, *op);
   });
 }

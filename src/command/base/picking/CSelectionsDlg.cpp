@@ -71,7 +71,8 @@ void CSelectionsDlg::Highlight(int row) {
   ShowAsSelected(shown);
 }
 
-// Only the 3D view is told. Starting from none keeps the order, which is that of machining.
+// Selects only these objects, and tells only the 3D view. Deselecting everything first keeps their order, in which they
+// are machined.
 void CSelectionsDlg::ShowAsSelected(const ObjectList &objects) {
   database.DeselectAllSurfaces();
   database.DeselectAllCurves();

@@ -37,7 +37,8 @@ class DialogObjectPicker : public ObjectPickHandler {
   const std::function<void(MGraphic &)> take;
 };
 
-// The sheet destroys this in the middle of the handler's call, which must outlive that.
+// Keeps a handler in the frame's slot for as long as the loan lives. The sheet destroys the loan in the middle of a
+// call of the handler, so the slot deletes the handler after the call.
 class SlotLoan : public PointPicker {
  public:
   explicit SlotLoan(std::unique_ptr<MouseHandler> borrower) : handler(std::move(borrower)) {

@@ -54,7 +54,7 @@ CommandDeclaration Mode(int id, const char *name, const char *prompt, PickFigure
   return {.id = id, .name = name, .prompt = prompt, .run = [figure] { Interaction::Get().StartSelection(figure); }};
 }
 
-// A figure that is half drawn is given up; a command goes on.
+// Gives up a figure that is half drawn for a selection. A command that picks goes on.
 void AfterChangeByMenu() {
   const PickHandler *picker = Interaction::Get().GetPicker();
   if (picker && picker->GetKind() == HandlerKind::Selection) Interaction::Get().StartSelection();

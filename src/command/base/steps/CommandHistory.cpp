@@ -120,9 +120,9 @@ bool CommandHistory::CanRecall() const {
   return command && (!command->enabled || command->enabled());
 }
 
-// Not through the router, where a pane might take the id for something else.
 bool CommandHistory::Recall() {
   if (!CanRecall()) return false;
+  // Not through the router, where a pane might take the id for something else.
   Command::Find(GetRecallCommand())->run();
   return true;
 }

@@ -32,8 +32,8 @@ bool StockCmd::RedoChanges() {
   return true;
 }
 
-// The units may have changed since.
 void ReplaceStockCmd::Change() {
+  // The units may have changed since the stock was replaced.
   if (other) other->metric = part.IsMetric();
   other = part.simulation.SetStock(std::move(other));
 }

@@ -109,7 +109,7 @@ bool UndoRecord::Replay(std::vector<UndoEntry> &changes) {
   return true;
 }
 
-// Not where the user has chosen others since.
+// Gives operations back the curves that they lost by the change, unless the user has chosen others since.
 void UndoRecord::GiveBackRegions(const UndoEntry &change) const {
   for (const auto &[operation, birth, before, left] : change.losses) {
     if (!part.HasOperation(operation) || operation->birth != birth) continue;

@@ -16,7 +16,8 @@ class CR_BoundingRegionCmd : public BoundsDialogCmd {
   }
 };
 
-// On top of the stock, or of what a stock with these margins round the part would be.
+// Adds a rectangle round the box, with margins that the user gives. It lies on top of the stock, or of what a stock
+// with these margins round the part would be.
 void AddRegionAround(const BoundingBox &box, MarginUse use) {
   Vec3 &margins = RememberedPartMargins();
   if (!EditMargins(use, margins)) return;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Twice what it and its chord enclose, along the normal.
+// A vector along the normal. Its length is twice the area between the curve and its chord.
 Vec3 AreaOf(const Trace &trace) {
   constexpr int kChords = 4;  // of each element
   const Vec3 first = trace_FirstPosition(trace);

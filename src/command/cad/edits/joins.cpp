@@ -99,7 +99,8 @@ class ER_MergeRegionsCmd : public JoiningCommand {
   }
 };
 
-// A curve for each line and arc, none of which stands for the whole: operations lose it.
+// Replaces a curve by one for each of its lines and arcs. None of these stands for the whole, so operations lose the
+// curve.
 class ER_ExplodeRegionCmd : public CurveEditCommand {
   void Begin() override {
     SetSteps({CurveStep({62545, "Pick the curve to explode"})});
@@ -112,7 +113,7 @@ class ER_ExplodeRegionCmd : public CurveEditCommand {
   }
 };
 
-// In place, so it is turned round again to undo it.
+// Reverses curves in place. To undo this, it reverses them again.
 class ER_ReverseCmd : public CadCommand {
   void Begin() override {
     SetSteps({CurvesStep({62419, "Pick curves to reverse and hit right mouse button when done"})});

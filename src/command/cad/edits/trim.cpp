@@ -13,7 +13,7 @@ class ER_TrimCmd : public CurveEditCommand {
   }
 };
 
-// The end that is nearer to the click; both ends of curves that were selected before.
+// Extends a curve at the end that is nearer to the click, or at both ends if the curve was selected before.
 class ER_ExtendCmd : public CurveEditCommand {
   void Begin() override {
     SetSteps({CurveStep({62555, "Pick Curve to Extend"})});

@@ -10,7 +10,7 @@ class CR_LineSegmentCmd : public DrawingCommand {
   Status Build(Points p, TraceList &curves) const override { return Add(trace_MakeLineNode(p[0], p[1]), curves); }
 };
 
-// To both sides alike.
+// Draws a line from its middle to both sides alike.
 class CR_LineFromMidPointCmd : public DrawingCommand {
   void Begin() override { SetSteps({PointStep(kFirstPoint), PointStep(kSecondPoint)}); }
   Status Build(Points p, TraceList &curves) const override {

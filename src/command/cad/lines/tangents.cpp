@@ -151,7 +151,7 @@ class CR_LineNormalTangentCmd : public LineBetweenCommand {
   }
 };
 
-// Between parallel lines it goes through the mouse.
+// Draws the common normal of two elements. Between parallel lines it goes through the mouse.
 class CR_LineNormal2Cmd : public LineBetweenCommand {
   void Begin() override {
     CommandInputStep slide = PointStep({62543, "Pick the candidate solution"});

@@ -9,7 +9,8 @@ Status NurbsOf(const Trace &trace, NurbsCurveRecord &curve) {
   return NlibInterface_MakeCurveFromTrace(trace, bs_GetTolerance(Tolerance::General), curve);
 }
 
-// At right angles to the first curve, by a distance or as far as a second point lies from a first in that direction.
+// Extrudes curves at right angles to the first one, by a distance or as far as a second point lies from a first in that
+// direction.
 class SurfaceExtrudedCmd : public SurfaceCommand {
   void Begin() override {
     CommandInputStep length = PointOrValueStep({62384, "Enter extrusion distance"}, "::[L=", distance);

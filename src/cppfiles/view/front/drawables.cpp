@@ -4,7 +4,8 @@
 
 namespace {
 
-// In the toolpath's frame. An entry names the position at or behind which it lies, so its own move is cut short.
+// The points along a picked piece of the toolpath, in the toolpath's frame. Each end of the piece names the position at
+// which it lies, or at which its move starts. Such a move is cut short.
 std::vector<Vec3> PointsOf(const ClsPickPair &pair, const ClsToolpath *toolpath) {
   std::vector<Vec3> points{pair.start.point};
   ClsMoveFinder finder;

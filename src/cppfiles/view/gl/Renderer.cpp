@@ -58,7 +58,7 @@ void SetLight(GLenum light, const Vec3 &towards, const Lighting &shares) {
   glLightfv(light, GL_SPECULAR, Grey(shares.specular).data());
 }
 
-// Under the identity, so that the lights turn with the viewer.
+// Call this while the modelview matrix is the identity, so that the lights turn with the viewer.
 void SetupLighting(const FramePlan &plan) {
   glLightModelfv(GL_LIGHT_MODEL_AMBIENT, Grey(0).data());
   SetLight(GL_LIGHT0, plan.towardsLight, plan.lighting);

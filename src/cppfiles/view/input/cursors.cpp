@@ -41,7 +41,7 @@ QPainterPath TurningArrow(double halfHeight) {
   return With(path, Lines({Through({tip + QPointF(2, 5), tip, tip + QPointF(5, -1.5)})}));
 }
 
-// Beside the crosshair, about its own middle.
+// The sign beside the crosshair, drawn about its own middle.
 QPainterPath SignOf(CursorId id) {
   switch (id) {
     case CursorId::SnapEnd: return Lines({Through({{-4, -4}, {4, -4}, {4, 4}, {-4, 4}, {-4, -4}})});

@@ -16,7 +16,8 @@ double ToolpathWidth() {
   return thickness == 0 ? 1 : display_LineWidthOfThickness(thickness);
 }
 
-// An arc that can't be stroked ends the drawing; a repaint is no place to say so.
+// Collects what `draw` draws into a shape. An arc that can't be stroked ends the drawing without a message, because a
+// repaint is no place for one.
 Shape Record(RgbColor firstColor, const std::function<Status()> &draw) {
   Shape shape;
   RgbColor color = firstColor;

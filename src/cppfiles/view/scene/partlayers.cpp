@@ -11,7 +11,7 @@ constexpr double kStrokePixels = 0.2;
 // Edges in the colour of their faces would not show.
 RgbColor Darkened(RgbColor color) { return bs_SetRgb(color.red / 4, color.green / 4, color.blue / 4); }
 
-// A wireframe in a colour like the background's would not either.
+// The colour of a wireframe, darkened if it is so like the background's that the wireframe would not show.
 RgbColor StandingOut(RgbColor color, RgbColor background) {
   const auto near = [](int own, int other) { return own > other / 2 && own < other; };
   const bool lost =
@@ -75,7 +75,6 @@ void SurfaceLayer::AddTo(FramePlan &plan, const PartModel &part) {
   plan.passes.push_back(std::move(edges));
 }
 
-// However close the user looks, the strokes of very many curves stay bounded.
 void CurveLayer::Renew(Kept &batches, const std::vector<const MGraphic *> &curves, const PartModel &part) const {
   const Vec3 origin = bbox_Centre(part.GetGeometryBoundingBox());
   Fingerprint print;
@@ -83,6 +82,7 @@ void CurveLayer::Renew(Kept &batches, const std::vector<const MGraphic *> &curve
   for (const MGraphic *curve : curves)
     print.Add(curve->GetShapeStamp(), bs_RgbToColor(scene_ColorOf(*curve, part.settings)));
   if (std::exchange(batches.fingerprint, print.value) == print.value) return;
+  // However close the user looks, the strokes of very many curves stay bounded.
   const double finestShare = std::min(1e-7 * part.GetCurveCount(), 1e-2);
   Shape lines{Primitive::Lines, origin}, markers{Primitive::Points, origin};
   for (const MGraphic *curve : curves) {
