@@ -18,7 +18,7 @@ constexpr int kDeepestFolder = 8;
 constexpr std::size_t kSmallestSector = 512;
 enum : std::uint8_t { kFolder = 1, kStream = 2 };
 
-// What the bytes hold in whole records.
+// Copies the bytes into records. Bytes at the end that fill no whole record are dropped.
 template <class Record>
 std::vector<Record> RecordsOf(const std::string &bytes) {
   std::vector<Record> records(bytes.size() / sizeof(Record));
@@ -95,8 +95,8 @@ Status CompoundFile::Open(std::string bytes) {
   return ListFolders(records);
 }
 
-// The table says for every sector which one follows. The sectors that hold it are listed in the header, and if there
-// are many in a chain of further lists, each of which ends with the number of the next.
+// Reads the table that names for every sector the one that follows it. The header lists the sectors that hold the
+// table. If there are many, a chain of further lists goes on, each of which ends with the number of the next list.
 Status CompoundFile::ReadSectorTable(const Header &header) {
   const std::size_t count = sectors.bytes.size() / sectors.size + 1, perSector = sectors.size / sizeof(std::uint32_t);
   Numbers tables(std::begin(header.tables), std::end(header.tables));

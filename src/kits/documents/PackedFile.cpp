@@ -26,7 +26,7 @@ char WithHalvesExchanged(char byte) {
 
 bool IsControl(char character) { return static_cast<unsigned char>(character) < ' '; }
 
-// Where no stream begins the path is empty.
+// The stream that begins at this place. If none begins there, its path is empty.
 StreamEntry EntryAt(std::size_t place, std::string_view file) {
   std::uint32_t sum, packedSize, size, pathLength;
   const std::string_view head = file.substr(place, sizeof(Head));

@@ -37,7 +37,7 @@ bool StartsWith(std::string_view text, std::string_view start) {
   return MStr_EqualNoCase(text.substr(0, start.size()), start);
 }
 
-// The number between two texts, when that is all; in any case.
+// The number in a text that consists of `before`, the number and `after`, be they in capitals or not.
 std::optional<int> NumberWithin(std::string_view text, std::string_view before, std::string_view after) {
   if (!StartsWith(text, before)) return {};
   text.remove_prefix(before.size());
@@ -69,8 +69,8 @@ std::size_t WideTextBytes(std::string_view bytes) {
   return byte(0) < 255 ? 1 + 2 * byte(0) : 3 + 2 * (byte(1) | byte(2) << 8);
 }
 
-// Takes what follows a mark off the front of `bytes`: packed pieces, up to an empty one. Lowers `most` by what they
-// give.
+// Takes the packed pieces that follow a mark off the front of `bytes`, up to an empty piece, and unpacks them into
+// `data`. Lowers `most` by the unpacked bytes.
 Status Unwrap(std::string_view &bytes, std::int64_t &most, std::string &data) {
   std::string unwrapped;
   for (;;) {
@@ -137,7 +137,8 @@ Status SldprtDocument::Open(const std::string &path) {
   return Status::Ok;
 }
 
-// After a class name, or a reference back to it: 1, a text, and the number that the streams are named by.
+// Finds the number by which the streams of the marked configuration are named. It follows a class name, or a reference
+// back to the class, then a 1 and a text.
 std::optional<int> SldprtDocument::MarkedConfiguration() const {
   constexpr std::string_view kTextMark = "\x01\0\0\0\xFF\xFE\xFF"sv;
   std::string header;
@@ -153,9 +154,10 @@ std::optional<int> SldprtDocument::MarkedConfiguration() const {
   return {};
 }
 
-// The container is younger than any version that matters.
+// The version of the document, or -1 if it can't be told.
 int SldprtDocument::Version() const {
   constexpr int kFewestMembers = 4, kMostMembers = 64;
+  // The newer container is younger than any version that matters.
   if (!dynamic_cast<const CompoundFile *>(file.get())) return std::numeric_limits<int>::max();
   std::vector<std::string_view> members;
   for (const StreamEntry &entry : file->Entries()) {
@@ -170,7 +172,7 @@ int SldprtDocument::Version() const {
 
 bool SldprtDocument::HasPartition() const { return Version() >= kFirstVersionWithPartitions; }
 
-// The first that can be read: in a container others may only look like it.
+// Reads the first stream with this path that can be read: in the newer container other data may look like a stream.
 Status SldprtDocument::Read(const std::string &path, std::string &data) const {
   Status status = Status::NoValidData;
   for (const StreamEntry &entry : file->Entries()) {

@@ -41,7 +41,8 @@ void ReplaceEscapes(std::string &text) {
   }
 }
 
-// From red through yellow, green, cyan, blue and magenta, in 24 steps.
+// How much of a primary colour is in the hue `step`, from 0 to 1; at the hue `peak` it is 1. The 24 steps lead from red
+// through yellow, green, cyan, blue and magenta.
 double ShareAtHue(int step, int peak) {
   const int distance = std::abs((step - peak + 36) % 24 - 12);
   return std::clamp(2 - distance / 4.0, 0.0, 1.0);

@@ -11,7 +11,8 @@ constexpr std::size_t kLastField = 23;
 
 char SectionOf(std::string_view line) { return line.size() > kDataColumns ? line[kDataColumns] : ' '; }
 
-// Some files have no line ends.
+// Takes a line off `rest`, which is filled from the file when it runs out. Lines go by their length, since some files
+// have no line ends.
 Status TakeLine(InputFile &file, std::string_view &rest, std::string_view &line) {
   if (rest.size() <= kDataColumns) QX_TRY(file.ReadLine(rest));
   line = rest.substr(0, kLineColumns);

@@ -109,7 +109,7 @@ bool IsClosed(const TopoDS_Shape &shell) {
   return open.IsEmpty();
 }
 
-// One damaged face must not keep the others from being judged.
+// Does the work and ignores its failure: one damaged face must not keep the others from being judged.
 template <class Work>
 void Try(Work &&work) {
   try {
@@ -280,7 +280,7 @@ class Sides {
       AddBody(face.Current(), numbers);
   }
 
-  // Within a shell all faces agree.
+  // Adds the shell as a body. Within a shell all faces agree, so each is compared with the first.
   void AddBody(const TopoDS_Shape &shell, const TopTools_DataMapOfShapeInteger &numbers) {
     Body &body = bodies.emplace_back();
     body.isClosed = IsClosed(shell);
@@ -355,7 +355,8 @@ class Sides {
     }
   }
 
-  // In a solid, and facing the other way. What faces the same way is a part in its stock, say.
+  // Whether the body is a hollow: it lies in a solid and faces the other way. A body that faces the same way is a part
+  // in its stock, say.
   bool IsHollow(const Body &body) const {
     if (!body.AgreesInTheFile() || !body.isClosed) return false;
     int winding = 0;

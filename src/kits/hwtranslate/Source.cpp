@@ -84,7 +84,7 @@ class Catalogue {
     return entity.IsNull() ? TopoDS_Shape() : TransferBRep::ShapeResult(transfer, entity);
   }
 
-  // For all instances of its shape.
+  // Notes the attributes for all instances of the entity's shape.
   void Note(const Entity &entity, const Attributes &attributes) {
     const TopoDS_Shape shape = ShapeOf(entity);
     if (!shape.IsNull()) Overlay(attributes, noted[shape.TShape().get()]);
@@ -131,7 +131,8 @@ int CountFailures(const Interface_CheckIterator &checks) {
   return CountFailures(checks, [](int) { return true; });
 }
 
-// Healing splits some faces, which would hide the loss of others if they were only counted.
+// How many faces of the model are missing among the items. Healing splits some faces, which would hide the loss of
+// others if they were only counted.
 template <class IsFace>
 int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceModel &model, const Catalogue &catalogue,
                     IsFace &&isFace) {
@@ -162,7 +163,8 @@ std::string NameOf(const Entity &entity) {
   return named ? TextOf(part->Formation()->OfProduct()->Name()) : "";
 }
 
-// A layer's level is the number that names it, else its place among the layers.
+// Notes the level for all that is on the layer. It is the number that names the layer, or else `level`, the layer's
+// place among the layers.
 void NoteLayer(const StepVisual_PresentationLayerAssignment &layer, int level, Catalogue &catalogue) {
   const std::string name = TextOf(layer.Name());
   std::from_chars(name.data(), name.data() + name.size(), level);

@@ -44,7 +44,7 @@ Knots KnotsOf(int degree, const TColStd_Array1OfReal &sequence) {
   return knots;
 }
 
-// Within its own range.
+// Reverses the direction of the knots, which keep their range.
 void Mirror(Knots &knots) {
   const double sum = knots.values[knots.degree] + knots.values.rbegin()[knots.degree];
   for (double &knot : knots.values) knot = sum - knot;
@@ -78,7 +78,8 @@ struct LoopPiece {
 };
 using Pieces = std::vector<LoopPiece>;
 
-// With its orientation, since a seam has two curves.
+// Appends the edge's curve on the face, in the direction of the edge. The edge must come with its orientation, since a
+// seam has two curves.
 void AppendPiece(const TopoDS_Edge &edge, const TopoDS_Face &face, Pieces &pieces) {
   double first = 0, last = 0;
   const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
@@ -177,7 +178,7 @@ Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
   return surface;
 }
 
-// A periodic one may come back moved by whole periods.
+// The part of the surface within the range.
 BSplineSurface Cut(const Geom_BSplineSurface &whole, Range range) {
   const BSplineSurface part = BSplineSurface::DownCast(whole.Copy());
   if (whole.IsUPeriodic()) range.u1 = std::min(range.u1, range.u0 + whole.UPeriod());
@@ -185,6 +186,7 @@ BSplineSurface Cut(const Geom_BSplineSurface &whole, Range range) {
   part->Segment(range.u0, range.u1, range.v0, range.v1);
   if (part->IsUPeriodic()) part->SetUNotPeriodic();
   if (part->IsVPeriodic()) part->SetVNotPeriodic();
+  // The part of a periodic surface may come back moved by whole periods.
   const auto shifted = [](TColStd_Array1OfReal knots, double offset, double period) {
     for (double &knot : knots) knot += period * std::round(offset / period);
     return knots;
@@ -207,7 +209,7 @@ bool Agree(const Geom_Surface &original, const Geom_BSplineSurface &spline, cons
   return true;
 }
 
-// Null when it is no spline, or can't be cut.
+// The surface itself as a spline. Null when it is no spline, or can't be cut to the range.
 BSplineSurface ExactSpline(const Handle(Geom_Surface) & surface, const Range &range) try {
   if (surface->IsKind(STANDARD_TYPE(Geom_BezierSurface))) return GeomConvert::SurfaceToBSplineSurface(surface);
   const BSplineSurface spline = BSplineSurface::DownCast(surface);

@@ -7,7 +7,7 @@ namespace {
 
 constexpr double kFullTurn = 360, kWidestArc = 90;  // degrees
 
-// Empty when the counts differ.
+// Control points with these weights, or with the weight 1 if there are none. Empty when the counts differ.
 std::vector<NlibPoint> Weighted(std::span<const Vec3> positions, std::span<const double> weights) {
   std::vector<NlibPoint> points;
   if (!weights.empty() && weights.size() != positions.size()) return points;
@@ -17,7 +17,7 @@ std::vector<NlibPoint> Weighted(std::span<const Vec3> positions, std::span<const
   return points;
 }
 
-// Clamped, with each inner parameter so many times.
+// The knots of a clamped spline, which has each inner parameter `multiplicity` times.
 NlibKnots KnotsAt(const std::vector<double> &parameters, int degree, int multiplicity) {
   NlibKnots knots{degree};
   for (std::size_t i = 0; i < parameters.size(); ++i) {

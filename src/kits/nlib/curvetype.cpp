@@ -18,7 +18,8 @@ std::optional<NlibCurveShape> CircleThrough(const Vec3 &p, const Vec3 &q, const 
   return NlibCurveShape{NlibCurveType::Arc, p + toCentre, xAxis, Cross(UnitOrZero(normal), xAxis), Length(toCentre)};
 }
 
-// In radians; none when a point is off the circle, or the points turn back.
+// The angle in radians through which the points follow the circle. None when a point is off the circle, or the points
+// turn back.
 std::optional<double> SweepAlong(const NlibCurveShape &circle, const std::vector<Vec3> &points, double tolerance) {
   double sweep = 0;
   Vec3 last = kAxisX;

@@ -58,7 +58,8 @@ class Tessellator {
     }
   }
 
-  // Cut at every knot, so that no crease or rib hides between the samples of a piece.
+  // Sweeps the loops into trapezoids, which are cut at every knot, so that no crease or rib hides between the samples
+  // of a piece.
   Status Sweep(std::span<const NlibLoop> loops, Trapezoids &swept) const {
     std::vector<std::vector<Vec3>> polygons;
     for (const NlibLoop &loop : loops) {
@@ -150,7 +151,8 @@ class Tessellator {
     return outline;
   }
 
-  // Where two lines meet, they agree on x but only nearly on y.
+  // The number of the place at this point. Points that are nearly one above the other share a place: where two lines
+  // meet, they agree on x but only nearly on y.
   int NumberOf(const Vec3 &point) {
     const auto near = numbers.lower_bound({point.x, point.y - merge});
     if (near != numbers.end() && near->first <= std::pair(point.x, point.y + merge)) return near->second;

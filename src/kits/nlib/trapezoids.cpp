@@ -33,7 +33,7 @@ void AppendCrossing(const SweepLine &a, const SweepLine &b, std::vector<double> 
   if (before * after < 0) xs.push_back(std::lerp(from, to, before / (before - after)));
 }
 
-// Appends every corner and crossing, then sorts and merges.
+// Adds the x of every corner and crossing to the stops, sorts them, and merges those that are closer than `merge`.
 Status FindStops(const Lines &lines, double merge, std::vector<double> &stops) {
   std::vector<BoundingBox> boxes;
   for (const SweepLine &line : lines) boxes.push_back(cv_BoxOfTwoPoints(line.left, line.right));

@@ -30,7 +30,7 @@ const std::map<std::string, ON_Class> kClasses{
 constexpr ON_Class kWithoutChunksInside[] = {Point,      Line,         Arc,          Polyline,
                                              NurbsCurve, NurbsSurface, PlaneSurface, Instance};
 
-// The first three groups are little-endian numbers.
+// Spells the identifier out. Its first three groups are little-endian numbers.
 std::string Spelled(ON_Uuid id) {
   constexpr int kDash = -1,
                 kOrder[] = {3, 2, 1, 0, kDash, 5, 4, kDash, 7, 6, kDash, 8, 9, kDash, 10, 11, 12, 13, 14, 15};

@@ -97,7 +97,7 @@ std::vector<StoredCurve> ReadPolySegments(Chunk &data, int depth) {
   return segments;
 }
 
-// With a segment missing it would be another shape.
+// The segments as one curve. Empty when a segment is missing, for without it the curve would have another shape.
 StoredCurve Joined(std::vector<StoredCurve> segments) {
   StoredCurve curve;
   for (StoredCurve &segment : segments) {

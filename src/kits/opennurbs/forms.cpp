@@ -59,7 +59,8 @@ NlibCurve SplinePart(const NlibCurve &curve, const Interval &range) {
   return part;
 }
 
-// Ends that differ by rounding leave no crumb of a neighbour, and cut nothing off.
+// Whether a piece is so short, compared with the whole, that only rounding has made it. Such a piece is neither kept
+// nor cut off.
 bool IsCrumb(double length, const Interval &whole) { return length <= kSameShare * whole.Length(); }
 
 void AppendPart(const NlibCurve &spline, const Interval &range, StoredCurve &part) {
@@ -187,7 +188,7 @@ NlibCurve FormWithSameParameters(const StoredCurve &curve) {
   return cubic.Finish();
 }
 
-// Within the same range.
+// Reverses the direction of the knots, which keep their range.
 void Reverse(NlibKnots &knots) {
   const double sum = knots.Low() + knots.High();
   std::ranges::reverse(knots.values);

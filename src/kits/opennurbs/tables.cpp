@@ -101,12 +101,13 @@ void ReadPoint(Chunk &data, Entry &entry) {
   entry.shapes.push_back(ON_Point{data.Point()});
 }
 
-// Annotations, hatches and the like have none. The type only tells of what can't be read: old files give breps type 0.
+// Whether an object of this type has faces; annotations, hatches and the like have none. Ask only about an object that
+// can't be read: old files give breps type 0.
 bool HasFaces(std::int64_t type) {
   return std::ranges::count(std::array{kSurface, kBrep, kMesh, kInstance, kSubdivision, kExtrusion}, type) > 0;
 }
 
-// What is left when the class is none of those that have a reader of their own.
+// Reads an object whose class has no reader of its own.
 void ReadCurveOrSurface(std::int64_t type, const StoredObject &object, Entry &entry) {
   if (const StoredCurve curve = ReadCurve(object); !curve.empty()) {
     entry.shapes.push_back(ExactForm(curve));

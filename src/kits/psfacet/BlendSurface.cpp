@@ -106,7 +106,7 @@ class BlendSurface : public Surface {
     return SplineSurfaceThrough(grid, stretch.isWhole);
   }
 
-  // In the middle between the arcs, where a spline is worst.
+  // Whether the shape is close to the blend in the middle between the arcs, where a spline is worst.
   bool IsClose(const Handle(Geom_Surface) & shape, const Stretch &stretch, int arcs) const {
     const SurfaceFoot foot(shape);
     for (int i = 0; i < arcs; ++i) {

@@ -30,8 +30,8 @@ struct Range {
   double from, to;
 };
 
-// Each fin of an edge without a curve has one of its own surface, which runs as the fin does. Those of blends are the
-// worst.
+// The curve of an edge that has none itself. Each of its fins has a curve on its own surface, which runs as the fin
+// does. Curves on blends are the worst, and only taken if there is no other.
 Handle(Geom_Curve) CurveOfFins(const TransmitNode &edge, Geometry &geometry) {
   const TransmitNode *best = nullptr;
   for (const TransmitNode *fin : {edge.Link(XField::Fin), LinkOf(edge, XField::Fin).Link(XField::Other)}) {
@@ -62,7 +62,7 @@ EdgeCurve CurveOf(const TransmitNode &edge, Geometry &geometry) {
 
 gp_Pnt PlaceOfVertex(const TransmitNode &vertex) { return PlaceOf(LinkOf(vertex, XField::Point)); }
 
-// Two vertices, so that an edge between them may do without its curve.
+// Whether these are two vertices so close together that an edge between them may do without its curve.
 bool AreClose(const TransmitNode *start, const TransmitNode *end) {
   return start && start != end && PlaceOfVertex(*start).Distance(PlaceOfVertex(*end)) < kLongestChord;
 }
@@ -122,7 +122,7 @@ class CurveSplitter {
     return between;
   }
 
-  // Where it bends sharply.
+  // Adds the knots at which the curve bends sharply.
   void AddKnots(const Range &range, std::vector<double> &cuts) const {
     const Handle(Geom_BSplineCurve) spline = curve.BSpline();
     const double period = curve.IsPeriodic() ? curve.Period() : 0;

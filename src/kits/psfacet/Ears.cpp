@@ -28,7 +28,7 @@ class Grid {
     cells[Index(corners[corner].place.Y(), 1) * side + Index(corners[corner].place.X(), 0)].push_back(corner);
   }
 
-  // Forgets those that aren't wanted any more.
+  // Whether a corner in the cells between the two places is meant. Forgets the corners that aren't wanted any more.
   template <class IsWanted, class IsMeant>
   bool AnyIn(const gp_XY &from, const gp_XY &to, IsWanted &&isWanted, IsMeant &&isMeant) {
     for (int row = Index(from.Y(), 1); row <= Index(to.Y(), 1); ++row) {
@@ -131,7 +131,7 @@ class EarCutter {
     return demands == 1 || IsEmpty(corners[nodes[i].previous].place, corners[i].place, corners[nodes[i].next].place);
   }
 
-  // Only a corner that points inwards can be the first to lie in an ear.
+  // Whether no other corner lies in the ear. Only a corner that points inwards can be the first to do so.
   bool IsEmpty(const gp_XY &a, const gp_XY &b, const gp_XY &c) {
     const auto [left, right] = std::minmax({a.X(), b.X(), c.X()});
     const auto [low, high] = std::minmax({a.Y(), b.Y(), c.Y()});

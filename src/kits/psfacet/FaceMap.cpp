@@ -13,7 +13,7 @@ constexpr double kLeastBend = 1e-6, kLeastShareOfBend = 1e-4;  // so that triang
 constexpr double kInfinite = 1e50, kMostWaves = 60;
 constexpr int kPolePieces = 16, kStepsToPole = 32, kFewCorners = 64;
 
-// The same place of a repeating plane that is nearest to another.
+// Moves the value by whole periods to where it is nearest to the other. With a period of 0 nothing repeats.
 double Near(double value, double other, double period) {
   return period > 0 ? other + std::remainder(value - other, period) : value;
 }
@@ -87,12 +87,13 @@ FaceLoop FaceMap::LoopOf(const std::vector<int> &points, const std::vector<gp_Pn
   return loop;
 }
 
-// The place that is nearest where the plane repeats.
+// Of all places that are the same as `to`, where the plane repeats, the one that is nearest to `from`.
 gp_XY FaceMap::Follow(const gp_XY &from, const gp_XY &to) const {
   return {Near(to.X(), from.X(), period.X()), Near(to.Y(), from.Y(), period.Y())};
 }
 
-// A pole is a whole line of the plane, and the face lies to the left of that too.
+// Leads the loop along the poles to the next place, and gives that place. A pole is a whole line of the plane, and the
+// face lies to the left of that line too.
 gp_XY FaceMap::FollowPoles(const std::vector<Located> &poles, const Located &next, FaceLoop &loop) const {
   const gp_XY from = loop.corners.back().place, at = next.parameters.XY();
   gp_XY to = Follow(from, at);
@@ -231,7 +232,7 @@ std::optional<double> FaceMap::Pole(double y, bool above) const {
   return pole && (*pole > y) == above ? pole : std::nullopt;
 }
 
-// Where the lines around the surface shrink evenly.
+// The y at which the lines around the surface end in a point, if they shrink evenly as on a cone. None if they don't.
 std::optional<double> FaceMap::PoleOfCone(double y) const {
   const double here = LengthAround(y), step = here * 1e-3, pole = y + step * here / (here - LengthAround(y + step));
   return std::abs(pole) < kInfinite && LengthAround(pole) < kPoint ? std::optional(pole) : std::nullopt;

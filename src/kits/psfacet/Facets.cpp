@@ -103,7 +103,7 @@ class BodyMesher {
     return triangles;
   }
 
-  // Wrong numbers in the data show here first.
+  // Throws if a corner of the loop lies off the face. Wrong numbers in the data show here first.
   void CheckRim(const FaceLoop &loop) const {
     const double most = kLeastGap + 2 * edges.Gap();
     for (const Corner &corner : loop.corners) {

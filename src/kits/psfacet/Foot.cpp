@@ -14,7 +14,7 @@ constexpr double kStill = 1e-9;  // millimetres that a last step may have
 constexpr double kOnSurface = 0.01, kUpright = 1e-3;
 constexpr std::size_t kMostStarts = 12;
 
-// A spline bends only so often between two knots.
+// The parameters from `first` to `last` at which to take samples. A spline bends only so often between two knots.
 std::vector<double> SpreadOver(const TColStd_Array1OfReal &knots, int degree, double first, double last) {
   std::vector<double> parameters;
   const int pieces = degree + 1;
@@ -142,7 +142,7 @@ class SurfaceSearch {
   }
 
  private:
-  // At an end only the way back is open.
+  // Whether a step in this direction stays within the range: at an end only the way back is open.
   static bool IsFree(double at, double towards, double first, double last) {
     return (at > first || towards > 0) && (at < last || towards < 0);
   }
@@ -300,14 +300,15 @@ gp_Pnt2d SurfaceFoot::StartAt(std::size_t sample, const gp_Pnt &point) const {
   }
 }
 
-// About the axis, from a point of the profile.
+// The angle about the axis from a point of the profile to `point`.
 double SurfaceFoot::TurnTo(const gp_Pnt &point, const gp_Pnt &ofProfile) const {
   const gp_Ax1 axis = surface.AxeOfRevolution();
   const gp_Vec up(axis.Direction()), from(axis.Location(), ofProfile), to(axis.Location(), point);
   return std::atan2(from.Crossed(to).Dot(up), from.Dot(to) - from.Dot(up) * to.Dot(up));
 }
 
-// The line goes on beyond the axis, so there are two candidates: it takes the point's distance from the axis twice.
+// Where the search starts on a surface that a line makes by turning about the axis. The line goes on beyond the axis,
+// so it takes the point's distance from the axis twice, and there are two candidates.
 gp_Pnt2d SurfaceFoot::StartOnTurnedLine(const gp_Pnt &point) const {
   const gp_Ax1 axis = surface.AxeOfRevolution();
   const gp_Lin line = surface.BasisCurve()->Line();

@@ -36,7 +36,7 @@ class StraightPiece {
     }
   }
 
-  // Whose knot is the last, and then gets as many as the degree.
+  // Appends the knots of the piece. The knot at which it begins was the last, and now gets as many as the degree.
   void AddKnots(int degree, double direction, std::vector<double> &all, std::vector<int> &mults) const {
     if (knots.empty()) return;
     const double end = all.back();
@@ -48,7 +48,7 @@ class StraightPiece {
     mults.back() = degree + 1;
   }
 
-  // The last two control points give the tangent.
+  // Appends the control points of the piece, along the tangent that the last two control points give.
   void AddPoles(int degree, PoleLine &line) const {
     const std::size_t last = line.places.size() - 1;
     const double weight = line.weights[last], speed = degree * line.weights[last - 1] / weight;

@@ -112,7 +112,7 @@ class Bridges {
     return static_cast<int>(best);
   }
 
-  // To those joined before it, by one of its lowest corners.
+  // Joins the loop to those joined before it, by one of its lowest corners.
   void Join(int loop, int lowest) {
     const int to = Below(nodes[loop + lowest].corner.place);
     int node = loop;
@@ -123,7 +123,7 @@ class Bridges {
     Connect(to, loop + lowest);
   }
 
-  // The sides that start there are one line, in opposite directions.
+  // Notes that the sides which start at these nodes are one line, in opposite directions.
   void Pair(int side, int other) {
     nodes[side].twin = other;
     nodes[other].twin = side;
@@ -176,7 +176,7 @@ class Bridges {
     return {left, right - left, false, sides};
   }
 
-  // The side that starts there.
+  // Enters the side that starts at the node into the columns.
   void Index(int node) {
     const gp_XY &from = nodes[node].corner.place;
     columns.Add(node, Across(from), Step(from, nodes[nodes[node].next].corner.place).X());
@@ -188,7 +188,8 @@ class Bridges {
     return period > 0 ? gp_XY(std::remainder(Across(step), period), step.Y()) : step;
   }
 
-  // Upright again. A corner that the outline passes twice has the same place both times, to the last bit.
+  // The place that follows `before` in the outline, in the upright plane again. A corner that the outline passes twice
+  // has the same place both times, to the last bit.
   gp_XY PlaceAfter(const gp_XY &before, const gp_XY &place) const {
     const gp_XY step = Step(before, place);
     if (lean == 0) return before + step;
@@ -256,7 +257,7 @@ class Bridges {
     return static_cast<int>(std::ranges::min_element(nodes, {}, distance) - nodes.begin());
   }
 
-  // There and back: both ends are needed twice.
+  // Joins two nodes by a bridge that leads there and back, so both ends are needed twice.
   void Connect(int a, int b) {
     const int a2 = static_cast<int>(nodes.size()), b2 = a2 + 1;
     nodes.push_back({nodes[a].corner, b2, nodes[a].next, nodes[a].twin, true});
@@ -309,7 +310,8 @@ class OutlineBuilder {
     });
   }
 
-  // And long: chords don't turn a small round rim, which then is a hole in a ball or a ring.
+  // Whether the loop is narrow and long, so that chords may have turned it. They don't turn a small round rim, which
+  // then is a hole in a ball or a ring.
   bool IsNarrow(const FaceLoop &loop) const {
     double length = 0;
     gp_XY before = loop.corners.back().place;
@@ -326,7 +328,7 @@ class OutlineBuilder {
     return taken;
   }
 
-  // All other loops lie above the root, or within it.
+  // The outline that joins all other loops to the root. They lie above the root, or within it.
   Outline Above(const FaceLoop &root) {
     const double height = HeightOf(root);
     const bool isAround = IsAround(root, period.X());

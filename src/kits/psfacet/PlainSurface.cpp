@@ -235,7 +235,8 @@ std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, double offse
   return std::make_unique<PlainSurface>(FormOf(node, geometry), offset);
 }
 
-// An intersection counts the lengths of its chords, as the spline that replaces it does.
+// By how much the parameters of our curve are larger than those in the data. An intersection counts the lengths of its
+// chords, as the spline that replaces it does.
 double ParameterScaleOf(const TransmitNode &curve) {
   switch (curve.Type()) {
     case XType::TrimmedCurve: return ParameterScaleOf(LinkOf(curve, XField::Basis));

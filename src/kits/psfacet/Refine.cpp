@@ -82,7 +82,7 @@ class Refiner {
     }
   }
 
-  // Towards triangles that are as round as can be, where lengths count by the surface's bend.
+  // Flips sides to make the triangles as round as can be, where lengths count by the surface's bend.
   void Flip() {
     std::size_t most = 100 * changed.size() + 1000;
     while (!changed.empty() && most-- > 0) {

@@ -214,7 +214,7 @@ Handle(Geom_BSplineCurve) SplineThrough(const std::vector<CurvePlace> &points, b
   return Interpolate(Spread(all), closed);
 }
 
-// Along the columns, and then across through the control points of these lines.
+// Interpolates the grid along its columns, and then across through the control points of these lines.
 Handle(Geom_BSplineSurface) SplineSurfaceThrough(const TColgp_Array2OfPnt &grid, bool closed) {
   const SplineLines along(grid, closed), across(along.poles->Array2(), false);
   const Geom_BSplineCurve &u = *along.last, &v = *across.last;

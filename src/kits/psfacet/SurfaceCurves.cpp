@@ -64,7 +64,8 @@ std::vector<CurvePlace> ChartOf(const TransmitNode &node) {
   return points;
 }
 
-// A single point far away would keep the search for those between busy for minutes.
+// Throws if a point of the chart is off the surface: a single point far away would keep the search for the points
+// between busy for minutes.
 void CheckLiesOn(const Surface &surface, const std::vector<CurvePlace> &chart) {
   for (const CurvePlace &point : chart) {
     const bool isOn = surface.FootOf(point.place).place.Distance(point.place) < kWidestGap;

@@ -110,7 +110,7 @@ const FacetMesh *FindKnown(const KernelEntity &body, double tolerance) {
   return fits && known->second.tolerance <= tolerance * kRounding ? &known->second.mesh : nullptr;
 }
 
-// After a crash, a hang or a cancel the program is started again for the next body.
+// Has the program make the body's facets. After a crash, a hang or a cancel it is started again for the next body.
 PkCode Build(const KernelEntity &body, double tolerance, FacetMesh &mesh) {
   PsAnswer kind{};
   std::string bytes;

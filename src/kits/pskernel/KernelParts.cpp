@@ -43,7 +43,7 @@ bool IsSound(const Affine &place) {
          std::abs(Dot(Cross(place.x, place.y), place.z)) > kLeastVolume;
 }
 
-// A point x goes to scale (M x + T).
+// Where the instance puts its part: a point x goes to scale (M x + T). False when the transform is damaged.
 bool PlaceOf(const TransmitNode &instance, Affine &place) {
   place = {};
   const TransmitNode *transform = instance.Link(XField::Transform);

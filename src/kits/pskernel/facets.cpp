@@ -10,7 +10,7 @@ constexpr double kUsualTolerance = 1e-4, kLeastTolerance = 1e-7;
 constexpr double kMostMetres = 1000;
 constexpr std::size_t kMostFacets = 10'000'000;  // of all copies of a body; they would take 2 GB
 
-// The smallest of those that are switched on.
+// The smallest of the limits that are switched on, or the usual one if none is.
 double ToleranceOf(const PkFacetOptions &options) {
   const std::pair<bool, double> limits[] = {{options.hasCurveChord, options.curveChord},
                                             {options.hasSurfacePlane, options.surfacePlane},

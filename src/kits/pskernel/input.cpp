@@ -80,7 +80,7 @@ class ApplioStream : public Stream {
   int asked = kBlock;
 };
 
-// A text header, text, or one of the binary forms.
+// Whether the bytes begin like a text header, text, or one of the binary forms.
 bool MayBeTransmitData(const std::string &bytes) {
   return bytes.starts_with("**") || bytes.starts_with('T') || bytes.starts_with("PS") || bytes.starts_with('B');
 }

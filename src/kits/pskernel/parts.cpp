@@ -29,7 +29,7 @@ PkCode Receive(const KernelInput &input, std::vector<KernelTag> &parts) {
   return kernel_AddParts(graph, data, parts);
 }
 
-// With a line in the journal.
+// Receives parts and hands them to `finish`, with a line in the journal.
 std::int32_t RunReceive(const KernelInput &input, const std::function<PkCode(std::vector<KernelTag> &parts)> &finish) {
   const std::int32_t error = kernel_Run(KernelNeed::Time, [&] {
     std::vector<KernelTag> parts;

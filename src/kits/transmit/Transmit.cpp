@@ -102,7 +102,7 @@ void TransmitReader::ReadNode(int type) {
   store.nodes.push_back(node);
 }
 
-// No item takes less than a byte, which keeps memory within bounds.
+// Reads how many items follow. No item takes less than a byte, which keeps memory within bounds.
 int TransmitReader::ReadLength() {
   const int length = source.Integer('d');
   if (length >= 0 && static_cast<std::size_t>(length) <= source.BytesLeft()) return length;
@@ -171,7 +171,7 @@ std::vector<TransmitField> TransmitReader::ReadLayout(int type) {
   return fields;
 }
 
-// Base fields that are not reached are dropped.
+// The fields of a layout that is given as edits to a base. Base fields that are not reached are dropped.
 std::vector<TransmitField> TransmitReader::ReadEdits(const std::vector<TransmitField> &base) {
   std::vector<TransmitField> fields;
   for (auto field = base.begin(); source.IsSound();) {
@@ -189,7 +189,7 @@ std::vector<TransmitField> TransmitReader::ReadEdits(const std::vector<TransmitF
   return fields;
 }
 
-// Some are named, but are not in the data.
+// Appends a field that the base lacks. Some fields are named, but are not in the data, and are left out.
 void TransmitReader::ReadAddedField(std::vector<TransmitField> &fields) {
   source.Characters(source.Integer('u'));
   const bool isLink = source.Integer('n') != 0;

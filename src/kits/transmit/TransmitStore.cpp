@@ -29,7 +29,8 @@ XType TargetOf(XField field, XType owner) {
 
 }  // namespace
 
-// Indices differ, so a node has no more others before it than there are smaller indices, and mostly just as many.
+// The node with this index, or null. Indices differ, so a node has no more others before it than there are smaller
+// indices, and mostly just as many: the search begins there.
 const TransmitNode *TransmitStore::Find(std::int32_t index) const {
   if (nodes.empty() || index < nodes.front().index) return nullptr;
   std::size_t end = std::min<std::size_t>(nodes.size(), std::size_t(index) - nodes.front().index + 1);
@@ -52,7 +53,7 @@ bool TransmitStore::Connect() {
          ChainsAreSound(XField::Next, false) && ChainsAreSound(XField::Forward, true);
 }
 
-// A body that was written without its partition still names the next one there.
+// Whether the field leads to a node that was not written: a body without its partition still names the next one there.
 bool TransmitStore::IsLeftBehind(const TransmitNode &node, XField field) const {
   return node.Type() == XType::Body && field == XField::Next && Find(rootIndex)->Type() != XType::Partition;
 }
@@ -73,7 +74,8 @@ bool TransmitStore::ConnectLinksOf(const TransmitNode &node) {
   return true;
 }
 
-// No two nodes lead to the same one, so each chain has either a first node or is a ring.
+// Whether no two nodes lead to the same one by this field, so that each chain either has a first node or is a ring.
+// There must be no ring unless `mayBeRings`.
 bool TransmitStore::ChainsAreSound(XField field, bool mayBeRings) const {
   std::vector<bool> isFollower(nodes.size());
   for (const TransmitNode &node : nodes) {

@@ -6,8 +6,8 @@ namespace {
 
 using enum Release;
 
-// Groups of bits, the lowest first, in units whose top bit says that another follows. With a sign the last unit's next
-// bit is that.
+// Takes a number that is cut into groups of bits, the lowest first. Each group stands in a unit whose top bit says that
+// another unit follows. With a sign, the next bit of the last unit is the sign.
 template <class Unit>
 std::uint64_t TakeVarying(std::string_view &bytes, bool withSign = false) {
   constexpr int kBits = 8 * sizeof(Unit) - 1;

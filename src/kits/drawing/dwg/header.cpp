@@ -75,7 +75,7 @@ constexpr Run kUpToInsertionUnits[] = {
     {R2000, R2018, "l"},
 };
 
-// Texts and references have streams of their own since 2007.
+// Skips a variable of this kind. Texts and references have streams of their own since 2007.
 void SkipVariable(char kind, DwgObject &header) {
   const bool inPlace = !header.Since(R2007);
   if (kind == 'b') header.B();

@@ -56,7 +56,7 @@ class PagedFile {
     return pages.at(page);
   }
 
-  // Filled with zeros; null for one that isn't needed.
+  // Where to put the section, filled with zeros until then; null for a section that isn't needed.
   std::string *StartSection(Bytes name, U64 size) {
     const std::map<Bytes, std::string *> wanted{{"AcDb:AcDbObjects", &sections.objects},
                                                 {"AcDb:Handles", &sections.map},

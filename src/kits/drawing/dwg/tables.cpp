@@ -22,7 +22,7 @@ Children ReadChildren(DwgObject &owner) {
   return children;
 }
 
-// Gives the name.
+// Reads what every entry begins with, and gives its name.
 std::string ReadEntryHead(DwgObject &entry) {
   const std::string name = entry.T();
   if (!entry.Since(R2007)) entry.B();
@@ -119,7 +119,7 @@ class DwgReader {
     }
   }
 
-  // An entity has one owner, so to meet it again means a ring. Gives the next of its chain.
+  // Visits an entity, and gives the next one of its chain. An entity has one owner, so to meet it again means a ring.
   Handle VisitOne(Handle handle, const std::function<void(DwgObject &)> &visit) {
     PollForCancel();
     RequireSound(visited.insert(handle).second);

@@ -17,7 +17,7 @@ std::string KeyOf(std::string_view name) {
   return key;
 }
 
-// A layer that is off has a negative index.
+// The record's own colour, or else the one with the index `otherwise`. A layer that is off has a negative index.
 RgbColor ColorOf(const DxfRecord &record, int otherwise) {
   return record.Has(420) ? TrueColor(record.Int(420)) : ColorOfIndex(std::abs(record.Int(62, otherwise)));
 }

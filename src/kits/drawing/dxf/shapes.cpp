@@ -25,7 +25,8 @@ Shape ReadEllipse(Record record, Context) {
                      record.Real(40, 1), record.Real(41),  record.Real(42, 2 * std::numbers::pi)};
 }
 
-// The counts are not trusted, and may be missing with the degree.
+// The degree follows from the knots and control points that are there. The stated counts are not trusted, and may be
+// missing with the degree.
 Shape ReadSpline(Record record, Context) {
   OdDbSpline spline{.closed = (record.Int(70) & kClosed) != 0,
                     .knots = record.Reals(40),
@@ -39,7 +40,8 @@ Shape ReadSpline(Record record, Context) {
   return spline;
 }
 
-// The groups of the spline come first; those of the helix have the same codes.
+// Reads a helix as the spline that comes with it. The spline's groups come first; those of the helix have the same
+// codes.
 Shape ReadHelix(Record record, Context context) {
   DxfRecord spline = record;
   const auto isOwn = [&](const DxfRecord::Group &group) {
@@ -106,7 +108,7 @@ OdDbText TextOf(Record record, Context context) {
           Angle(record, 50)};
 }
 
-// The code of the vertical alignment differs.
+// `vertical` is the code of the vertical alignment, which differs from entity to entity.
 template <int vertical>
 Shape ReadText(Record record, Context context) {
   OdDbText text = TextOf(record, context);
@@ -114,7 +116,7 @@ Shape ReadText(Record record, Context context) {
   return text;
 }
 
-// Unless its text is an expression, it is the name of a file, which is not ours to open.
+// Reads the entity if its text is an expression. Otherwise the text is the name of a file, which is not ours to open.
 Shape ReadRText(Record record, Context context) {
   constexpr int kIsExpression = 1;
   return record.Int(70, kIsExpression) & kIsExpression ? Shape(RText{TextOf(record, context)}) : Shape();

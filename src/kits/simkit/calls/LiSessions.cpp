@@ -20,7 +20,7 @@ std::vector<const LiSession *> &Sessions() {
 
 bool IsTool(const LiPrimitive &primitive) { return primitive.pieces && !primitive.pieces->empty(); }
 
-// A holder only touches.
+// Moves the cutter, which is the tool or its holder, through the tool's stock. A holder only touches.
 void CutWith(const LiPrimitive &cutter, const LiPrimitive &tool, const ToolPlace &to, ClsRecord *record) {
   CutGrid &grid = tool.stock->grid;
   const bool clashes = cutter.interaction == LiInteraction::Clashes;

@@ -43,7 +43,8 @@ struct ClearedNodes {
   Plane plane;
 };
 
-// Layer by layer, sixteen nodes at a time, which the compiler does side by side.
+// The nodes of the brick that lie under the plane. They are tested layer by layer, sixteen at a time, which the
+// compiler does side by side.
 std::uint64_t NodesUnder(const Plane &plane, Int3 corner) {
   constexpr float kRounding = 1e-5f;
   const FloatVec3 step = Narrowed(plane.gradient);
@@ -100,7 +101,8 @@ class SweepWalk {
     return grid.TileAt(block.corner >> kTileShift)->HasSolid(block.firstBrick, block.BrickCount());
   }
 
-  // Until the grid is edited: that gives a shared tile up, and another thread may do so, too.
+  // The crossings of the brick. Use them only until the grid is edited: that gives a shared tile up, and another thread
+  // may do so, too.
   const std::vector<Crossing> &CrossingsOf(Int3 brick) const {
     return grid.TileAt(TileOfBrick(brick))->crossings[BrickIndex(brick)];
   }
@@ -125,10 +127,10 @@ class SweepWalk {
            corner.y + block.size > low.y && corner.z + block.size > low.z;
   }
 
-  // The block's crossings and neighbours lie up to one cell outside it.
   void WalkBlock(const Block &block, const Tangent &atCentre) {
     const auto &[distance, gradient] = atCentre;
     const double x = std::abs(gradient.x), y = std::abs(gradient.y), z = std::abs(gradient.z);
+    // The block's crossings and neighbours lie up to one cell outside it.
     const double swing = block.Radius() * (x + y + z) + std::max(x, std::max(y, z));
     if (distance - swing >= kInside) return;
     if (distance + swing < kInside && HoldsWithNeighbours(block)) return ToWork().TakeBlock(block);
@@ -181,7 +183,7 @@ class SweepBeyond : SweepWalk<SweepBeyond> {
   static constexpr bool TakeUnasked(const Block &) { return false; }
   static void TakeBlock(const Block &) {}
 
-  // On this side, next to a block at the face; others have none.
+  // Whether the block has material beside it on this side of the face. Only a block at the face can have any.
   bool HasMaterial(const Block &block) const {
     const Int3 here = block.corner - kSteps[way] * block.size, tile = here >> kTileShift;
     return tile != block.corner >> kTileShift &&

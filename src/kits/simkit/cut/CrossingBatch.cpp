@@ -14,8 +14,9 @@ thread_local constinit std::array<CrossingBatch::Root, CrossingBatch::kCapacity>
 thread_local constinit std::array<Vec3, CrossingBatch::kCapacity> CrossingBatch::points{};
 thread_local constinit std::array<Tangent, CrossingBatch::kCapacity> CrossingBatch::tangents{};
 
-// A sharp tool may have passed between two nodes without a trace, and a later cut have put a crossing there. That must
-// be no clash when the tool comes back, so a shrunk one has to reach the edge's end as well.
+// Whether an old crossing stays where it is, because the tool doesn't reach it. A sharp tool may have passed between
+// two nodes without a trace, and a later cut have put a crossing there. That must be no clash when the tool comes back,
+// so a shrunk tool has to reach the edge's end as well.
 bool CrossingBatch::Stays(const Root &root, const Tangent &tangent) const {
   return tangent.distance >= kInside || (sweep.IsShrunk() && !sweep.Holds(root.node + kDirections[root.way]));
 }
@@ -46,7 +47,7 @@ void CrossingBatch::Store(const Root &root, const Tangent &tangent) {
   movedSome = true;
 }
 
-// Afterwards there is room for more.
+// Moves all roots on, and stores those that have arrived, until half the batch is free for more.
 void CrossingBatch::Round() {
   do {
     sweep.AtEach(std::span(points).first(count), tangents);

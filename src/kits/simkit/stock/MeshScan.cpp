@@ -83,7 +83,8 @@ class MeshSource : public SolidSource {
     return open == OpenColumns::SolidBelowTop ? NodesBetween(box.min.z, hits.back().at, first.z) : 0;
   }
 
-  // At the outermost triangle on the edge. Below an open mesh there is none, and the wall lies on the box or halfway.
+  // Where the edge leaves the mesh: at the outermost triangle on it. Below an open mesh there is none, and the wall
+  // lies on the box or halfway.
   Exit Leave(Int3 node, Way way) const override {
     const int axis = AxisOf(way), sign = SignOf(way);
     const double toBox = sign * ((sign > 0 ? box.max : box.min)[axis] - node[axis]);

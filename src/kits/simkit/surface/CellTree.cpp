@@ -53,8 +53,8 @@ Fit FitPlanes(Edges edges, double pullOfEach) {
   return fit;
 }
 
-// The triangles of a round surface sag more than the least-squares points of large blocks stand out, which would
-// cost volume. So those stand out further; but not at flats and sharp edges, where the planes miss nothing.
+// The fitted point, moved further out. The triangles of a round surface sag more than the least-squares points of large
+// blocks stand out, which would cost volume. At flats and sharp edges the planes miss nothing, and the point stays.
 Vec3 AgainstSag(Edges edges, const Fit &fit, double blockSize) {
   constexpr double kMakeUp = 0.6;  // found on round bars and balls
   double squares = 0;
@@ -99,7 +99,8 @@ class CellTree::Builder {
     for (const CutEdge &edge : all) allEdges.push_back(&edge);
   }
 
-  // Large triangles that began at a hidden step would spread it far: so once more, with single cells around those.
+  // Builds the tree. Large triangles that began at a hidden step would spread it far, so if there is a step, the tree
+  // is built once more, with single cells around it.
   void Run() {
     tree.root = Build(allEdges, {}, kTileShift);
     if (std::ranges::find(isAtStep, true) == isAtStep.end()) return;

@@ -57,7 +57,8 @@ Comparison::Column Comparison::ColumnAt(const Vec3 &point) const {
   return column;
 }
 
-// A line that does not close may only have met a crack between two faces. The point is at least the inner limit from
+// Whether the point is inside the part, by how the faces above it wind around it. Where the faces on the line through
+// the point don't close, it may only have met a crack between two of them. The point is at least the inner limit from
 // the part, so a line that close serves as well.
 bool Comparison::IsInside(const Vec3 &point, bool isRawSide) const {
   Column column;

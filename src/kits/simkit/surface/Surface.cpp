@@ -32,7 +32,7 @@ void PaintBands(const NodeGrid &grid, Int3 tile, const Comparison &comparison, s
 
 }  // namespace
 
-// A tile's facets reach into the cells of the tiles below it.
+// Whether a vertex of the tile's facets may be new. The facets reach into the cells of the tiles below it.
 bool Surface::HasNewVertices(const NodeGrid &grid, Int3 tile) const {
   for (int octant = 0; octant < 8; ++octant) {
     const Int3 near = tile - Octant(octant);
@@ -78,7 +78,7 @@ void Surface::MakeFacets(const NodeGrid &grid, Int3 tile, std::span<const CutEdg
   patches[grid.SlotOf(tile)].facets = std::vector(facets);
 }
 
-// The tiles come in an order in which those below are done first.
+// The tiles whose facets have changed since the last call.
 std::vector<Int3> Surface::FindChanges(const NodeGrid &grid) {
   std::vector<Int3> changed;
   patches.resize(grid.SlotCount());
@@ -86,6 +86,7 @@ std::vector<Int3> Surface::FindChanges(const NodeGrid &grid) {
     Patch &patch = patches[grid.SlotOf(tile)];
     const std::uint32_t edits = grid.EditsOf(tile);
     patch.madeNow = std::exchange(patch.edits, edits) != edits;
+    // The tiles below have been done already: the grid gives them first.
     if (HasNewVertices(grid, tile)) changed.push_back(tile);
   });
   return changed;
