@@ -59,7 +59,8 @@ void ListUnreadable(OutputFile &listing, const std::string &path) {
   for (const std::string &line : {std::string(), std::string(), message, std::string()}) listing.WriteLine(line);
 }
 
-// Such as G-code that was given in the place of CL text. Moves that were lost are counted anyway.
+// Counts an error if the program has no move, as when G-code was given in the place of CL text. Moves that were lost
+// are counted anyway.
 void CheckForMoves(PostRun &run, const PostClProgram &program) {
   const auto moves = [](const PostClRecord &record) {
     using enum PostClKind;

@@ -213,7 +213,8 @@ bool IsCodeOfLine(const PostRun &run, const std::string &code) {
   return code == run.Text(Linear) || (MStr_HasCode(code, 'G', 1, 1) && MStr_HasCode(run.Text(Linear), 'G', 1, 1));
 }
 
-// Lines without [G_CODE] name a code of their own.
+// Whether the lines for this curve need a code that the definition doesn't have. Lines without [G_CODE] name a code of
+// their own.
 bool DefinitionLacksCode(const PostRun &run) {
   const PostDefinition &d = run.definition;
   const std::string &code = run.Text(post_CurveCode(run));

@@ -164,8 +164,9 @@ Vec3 TargetOf(const PostRun &run, const PostClRecord &move) {
   return post_MachinePoint(run, move.As<PostClGoto>(), run.options.zScale);
 }
 
-// Between two holes a cycle rises to the height at which it began, or under G99 only to its approach height, and
-// crosses straight over. Any other move may be a cut, or the way round a clamp.
+// Whether the cycle itself makes all moves up to the hole. Between two holes a cycle rises to the height at which it
+// began, or under G99 only to its approach height, and crosses straight over. Any other move may be a cut, or the way
+// round a clamp.
 bool CycleMakesMovesUpTo(const PostRun &run, const List<PostClRecord> &records, const PostClRecord &hole) {
   const double approach = run.to.absolute.z + run.Real(CyclClear);
   for (const PostClRecord &record : records) {
@@ -274,8 +275,8 @@ void post_GoOverHole(PostRun &run, bool toolChanged) {
   run.MarkChanged(NextZ);
 }
 
-// Records between the CYCLE and the hole may have changed the motion, the feed and the plane.
 void post_WriteCycleBlock(PostRun &run, bool repeat) {
+  // Records between the CYCLE and the hole may have changed the motion, the feed and the plane.
   run.SetMotion(CyclCode);
   run.SetNumber(Feedrate, run.Real(CyclIpm), PpgTabUtil_FeedFormat(run.definition));
   run.SetText(CirPlane, run.definition.CIRCLE_XYPlaneCode);

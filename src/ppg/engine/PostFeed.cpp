@@ -13,7 +13,8 @@ double RoundFeed(const PostDefinition &d, double feed) {
 
 bool IsPerTurn(std::string_view units) { return units == "MMPR" || units == "IPR"; }
 
-// The unit word counts, whatever the lengths are in: a statement that was put in by hand may name the other unit.
+// The feed in the unit of the lengths. Its own unit word counts: a statement that was put in by hand may name the other
+// unit.
 double InUnitsOfLengths(const PostRun &run, double feed, std::string_view units) {
   if (run.file.unitCode == kPostInchUnit && units.starts_with("MMP")) return feed / kMillimetresPerInch;
   if (run.file.unitCode == kPostMillimetreUnit && units.starts_with("IP")) return feed * kMillimetresPerInch;

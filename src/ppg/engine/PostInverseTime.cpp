@@ -10,7 +10,8 @@ namespace {
 
 using enum PostSlot;
 
-// Lines with another feed word than the rotary one would show a feed by the minute.
+// Whether the feed of a turning move can be written as inverse time. Lines with another feed word than the rotary one
+// would show a feed by the minute.
 bool IsTimed(PostRun &run) {
   const PostDefinition &d = run.definition;
   const bool hasCodes = !d.FEEDRATE_InverseTime.empty() && !d.FEEDRATE_UnitsPerMinute.empty();

@@ -43,7 +43,8 @@ bool DirectionIsSign(PostRun &run, const AxisSlots &axis) {
          (isNamedIn(d.GENERALMOTION_LinearBlock) || isNamedIn(d.GENERALMOTION_RapidBlock));
 }
 
-// Not [ABS_ANGLE]: that starts at 0 in each operation, wherever the table stands.
+// The angle at which the axis stands. [ABS_ANGLE] won't do: it starts at 0 in each operation, wherever the table
+// stands.
 double &Standing(PostRun &run, const AxisSlots &axis) { return run.rotaryAngles[run.Text(axis.letter)]; }
 
 // Where the axis stood before tool axes, or the tilted frame of an operation, turned it.
@@ -102,7 +103,7 @@ bool Arrive(PostRun &run, const AxisSlots &axis) {
   return postmath_Differ(before, angle, run.definition.GENERALMOTION_NumOfDecimalPlaces);
 }
 
-// The same for a GOTO. At a hole only the cycle's macro is written, which then has to name the angle.
+// Does the same for a GOTO. At a hole only the cycle's macro is written, which then has to name the angle.
 bool ArriveWithMove(PostRun &run, const AxisSlots &axis) {
   const bool turns = Arrive(run, axis);
   const auto cycleNames = [&](PostSlot slot) { return ppg_Mentions(post_CycleLines(run), run[slot].name); };
@@ -112,7 +113,7 @@ bool ArriveWithMove(PostRun &run, const AxisSlots &axis) {
   return turns;
 }
 
-// Within one turn; negative when the table is to go there backwards.
+// The table's angle for this tool axis, within one turn; negative when the table is to go there backwards.
 double RestrictedAngle(double before, double upright, const Vec3 &toolAxis, const Vec3 &rotaryAxis) {
   double tilt = 0;
   if (postmath_VectorAngle(kAxisZ, toolAxis, rotaryAxis, tilt) != Status::Ok) return before;
@@ -142,7 +143,8 @@ double TableAngle(const PostRun &run, const Vec3 &toolAxis, const Vec3 &rotaryAx
   return RunningAngle(before, previous, toolAxis, rotaryAxis);
 }
 
-// Along the move the tip's distance from the axis changes evenly, as the machine's coordinates and the angle do.
+// The length of the tip's way over the part while the table turns. Along the move the tip's distance from the axis
+// changes evenly, as the machine's coordinates and the angle do.
 double TravelOverPart(const Vec3 &from, const Vec3 &to, double axisHeight, double turn) {
   const double straight = Distance(from, to);
   const auto speedAt = [&](double share) {
@@ -162,7 +164,8 @@ void WriteLines(PostRun &run, const PostLines &lines, Reduce &&reduce) {
   }
 }
 
-// Rapid lines of their own show the highest feed, as those of plain moves do.
+// Writes the lines for the present motion, as far as `reduce` keeps them. Rapid lines of their own show the highest
+// feed, as those of plain moves do.
 template <class Reduce>
 void WriteReduced(PostRun &run, Reduce &&reduce) {
   if (!HasRapidLines(run)) return WriteLines(run, run.definition.GENERALMOTION_LinearBlock, reduce);
@@ -185,7 +188,7 @@ void ReckonToolAxesFrom(PostRun &run, double angle) {
 
 bool IsFeed(PostSlot slot) { return post_IsOneOf(slot, FeedrateCode, RotationFeedvalue, Feedrate, FeedrateBlk); }
 
-// The axis alone, whose lines may be those of feed moves.
+// Turns the axis alone, at rapid. The lines for that may be those of feed moves.
 void WriteRapidTurn(PostRun &run) {
   const std::string motion = run.Text(GCode);
   run.SetMotion(Rapid);
@@ -248,11 +251,11 @@ std::string post_KeepRotaryMacros(const PostMacroLine &line) {
   });
 }
 
-// Before the program has given any feed, the tool is not in the part. The code of a RAPID that no move has followed yet
-// is still to be written.
 void post_WriteRotaryBlock(PostRun &run) {
+  // The code of a RAPID that no move has followed yet is still to be written.
   const bool isCodeDue = run.MotionIs(Rapid) && run.Text(BefGcode) != run.Text(Rapid) && LinesName(run, GCode);
   if (isCodeDue) return WriteRapidTurn(run);
+  // Before the program has given any feed, the tool is not in the part.
   const bool cuts = run.file.feed && !run.MotionIs(Rapid);
   if (cuts || !ppg_HasText(run.definition.GENERALMOTION_RapidBlock)) return WriteReduced(run, post_KeepRotaryMacros);
   WriteRapidTurn(run);

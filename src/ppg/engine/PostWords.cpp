@@ -100,7 +100,7 @@ const std::string &CoolantCode(const PostDefinition &d, PostCoolantWord::Kind ki
   }
 }
 
-// Words in the macro itself count as written.
+// Has the position, the spindle and the feed written anew. Words in the macro itself count as written.
 void BeforeToolChangeMacro(PostRun &run) {
   for (int axis = 0; axis < 3 && !run.IsIncremental(); ++axis) run.MarkChanged(ppg_AxisSlot(NextX, axis));
   if (run.file.spindleOn) run.MarkChanged(SpindleBlk);
@@ -150,8 +150,8 @@ bool HandsOver(std::string_view codes) {
 }
 
 // Whether the spindle shall stand in the cut, as for a drag knife: once the new tool is in and has come down, the macro
-// ends by switching it off. With anything else behind that, a hand or a probe may be at the tool. Where the macro
-// changes no tool, that is in when it goes across.
+// ends by switching the spindle off. With anything else behind that, a hand or a probe may be at the tool. If the macro
+// changes no tool, the new one counts as in when the macro goes across.
 bool LeavesSpindleOff(const PostLines &macro, const PostDefinition &definition) {
   bool isIn = false, isDown = false, isOff = false;
   for (const std::string &line : macro) {
@@ -182,7 +182,8 @@ const std::string *FirstLineToStartWith(PostRun &run, const PostLines &macro) {
   return hasSpeed && turns && !turnsTooLate ? nullptr : first;
 }
 
-// At the end of the line or, where it goes down but has no place for that, in a block before it. Gives whether it does.
+// Starts the spindle at the end of the line or, where the line goes down but has no place for that, in a block before
+// it. Gives whether it does.
 bool StartSpindleWith(PostRun &run, const std::string &line) {
   const PostMacroLine &parsed = run.macros.Line(line);
   const bool endsInComment = !post_WithoutComments(line + '.', run.definition).ends_with('.');
@@ -206,7 +207,7 @@ int WriteToolChangeMacro(PostRun &run, const PostLines &macro) {
   return written;
 }
 
-// Any later line might switch the coolant off again.
+// Whether the last line of the macro sets the coolant. Any later line might switch it off again.
 bool EndsWithCoolant(const PostLines &macro) {
   bool ends = false;
   for (const std::string &line : macro) ends = MStr_IsBlank(line) ? ends : MStr_Holds(line, "[CLNT_CODE]");

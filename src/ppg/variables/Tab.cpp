@@ -27,7 +27,8 @@ void Trim(std::string &text, const PostNumberFormat &format) {
   TrimZeros(text, kShownDecimals - (format.keepZeros == 1 ? format.decimals : 0));
 }
 
-// Without decimals the point goes; of a value that was not rounded, two characters.
+// Trims a number to the format. Without decimals its point goes too; of a value that was not rounded, the last two
+// characters go.
 void TrimInt(std::string &text, const PostNumberFormat &format) {
   if (format.decimals != 0) return Trim(text, format);
   const bool whole = TrimZeros(text, kShownDecimals) == kShownDecimals;
