@@ -67,7 +67,7 @@ class VariableHook : public QObject {
   PostPage &page;
 };
 
-// What was typed so far is a step to undo, which ends where the cursor moves.
+// Makes what was typed so far a step to undo: such a step ends where the cursor moves.
 void EndTyping(QLineEdit &line) {
   if (line.hasSelectedText()) return;
   const int place = line.cursorPosition();
@@ -204,7 +204,7 @@ QWidget *Selector::CreateDropDown() {
   return combo;
 }
 
-// A text that is refused belongs to the old choice, so that stays.
+// Goes on to another choice. A text that is refused belongs to the old choice, which then stays.
 void Selector::Choose(int index) {
   if (index < 0 || index == member) return;
   if (page.UpdateData(true)) {

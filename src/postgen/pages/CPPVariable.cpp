@@ -8,7 +8,7 @@
 
 namespace {
 
-// A delimiter would look like nothing.
+// The value as the page shows it. A blank or a tab stands in quotes, or it would look like nothing.
 QString Visible(const std::string &value) {
   if (value == "\t") return "\"    \"";
   return value == " " ? "\" \"" : ShownText(value);
