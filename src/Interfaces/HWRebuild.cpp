@@ -101,7 +101,7 @@ Status JoinPieces(double reach, double diagonal, TraceList pieces, TraceList &lo
   return Status::Ok;
 }
 
-// The loops may still be open.
+// The face's trim loops as traces in its parameter plane. They may still be open.
 Status HWInterface_TrimLoopsToTraces(double tolerance, const NurbsFace &face, TraceList &loops) {
   const NlibSurface &surface = face.surface.surface;
   FaceFacets facets;
@@ -149,7 +149,8 @@ bool CrossOrTouch(const TraceList &loops) {
   return !crossings.empty();
 }
 
-// Damage makes loops whose sides all cross each other.
+// Whether the loops have few enough points to cut them where they cross. Damage makes loops whose sides all cross each
+// other.
 bool AreFewPoints(const TraceList &loops) {
   constexpr int kMostPointsToResolve = 1000;
   int count = 0;
@@ -172,7 +173,8 @@ Status ResolveCrossings(double tolerance, double parameterTolerance, const Trace
   return Status::Ok;
 }
 
-// Sides that are nearer than the tolerance cross once they are stroked; what lies between is no face of its own.
+// Whether every loop is wider than the tolerance. Sides that are nearer than that cross once they are stroked; what
+// lies between is no face of its own.
 bool AreAllWide(double tolerance, const TraceList &loops) {
   const auto isWide = [&](const TraceListNode &node) {
     return 2 * AreaOf(*node.trace) > tolerance * trace_GetLength(*node.trace);

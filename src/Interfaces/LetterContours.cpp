@@ -83,7 +83,7 @@ class Bridges {
     std::size_t before = 0, after = 0;
   };
 
-  // Along the first outline that leaves the place, seen across what is not covered.
+  // Leads on from the corner along the first outline that leaves its place, as seen across what is not covered.
   void GoOn(std::size_t corner, const std::vector<std::size_t> &touching) {
     const Vec3 place = corners[corner].place, back = corners[corners[corner].before].place - place;
     double least = 2 * kTwoPi;

@@ -41,7 +41,7 @@ Status AskTags(Ask ask, std::vector<KernelTag> &tags) {
   return Status::Ok;
 }
 
-// What takes long asks it whether the user wants to stop.
+// Lets the kernel ask during long work whether the user wants to stop.
 void ListenForCancel() {
   PK_SESSION_register_cancel([] { return appsup_CheckAbort(); });
 }
@@ -83,7 +83,8 @@ std::int64_t MostTriangles() {
 
 }  // namespace
 
-// The kernel looks for a short name with a small extension, which may be that of another file; so it gets a link.
+// Reads the file through a link. The kernel looks for a short name with a small extension, which may be that of another
+// file.
 Status ParaInt_ReadPartFile(const std::string &path, std::vector<KernelTag> &bodies) {
   const PkForm form = bs_HasExtension(path, ".x_b") ? kPkBinary : kPkText;
   std::string key;

@@ -11,7 +11,8 @@ namespace {
 
 constexpr int kWordsPerTriangle = 9;
 
-// Nine words, most of which are numbers: the others are damaged, and a title may have nine words too.
+// Whether the line has nine words, most of which are numbers. The other words are damaged; a title may have nine words
+// too.
 bool IsTriangle(std::string_view line) {
   int words = 0, numbers = 0;
   for (std::string_view word = MStr_TakeWord(line); !word.empty(); word = MStr_TakeWord(line)) {

@@ -28,7 +28,8 @@ Status ReadBinaryHeader(InputFile &file, int &count) {
   return sound ? Status::Ok : Status::BadArgument;
 }
 
-// A copy that failed leaves zeros where the triangles were.
+// Reads a triangle. One that is all zeros is noted as unreadable: a copy that failed leaves zeros where the triangles
+// were.
 Status ReadBinaryFacet(InputFile &file, FaceSet &faces) {
   BinaryFacet facet;
   std::uint16_t attributes;
@@ -63,7 +64,7 @@ Status NoteOtherBytes(InputFile &file, FaceSet &faces) {
   return Status::Ok;
 }
 
-// We write a body for each mesh.
+// Reads the bodies behind the first one in a file of ours, which has a body for each mesh.
 Status ReadFurtherBodies(InputFile &file, FaceSet &faces) {
   while (file.Remaining() >= kRecordBytes) {
     const std::int64_t start = file.Position();
@@ -114,7 +115,8 @@ struct Loop {
   }
 };
 
-// A copy that failed leaves zeros in place of text. Behind the last text they only fill a file up.
+// Whether zeros stand in front of other text, as a copy that failed leaves them. Behind the last text they only fill a
+// file up.
 bool HasZerosWithin(std::string_view line) {
   const std::size_t zero = line.find('\0');
   return zero != line.npos && line.find_first_not_of('\0', zero) != line.npos;

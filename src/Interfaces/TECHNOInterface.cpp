@@ -12,7 +12,8 @@ struct ScanGrid {
   int rows, columns;
 };
 
-// A stray word would shift every later height to the wrong node, so only a scanner's mark for a gap is let through.
+// Reads a number, or a scanner's mark for a gap. Any other word is an error: it would shift every later height to the
+// wrong node.
 Status ReadNumber(FileWords &words, double &number) {
   const std::string_view word = words.Next();
   QX_TRY(words.status());
@@ -49,7 +50,8 @@ Status ReadNodes(FileWords &words, const ScanGrid &grid, ElemArray<Vec3> &nodes)
   return Status::Ok;
 }
 
-// Each is split from its next column to its next row, and faces up when both steps are positive.
+// Two triangles for each cell of the grid. A cell is split from its next column to its next row, and faces up when both
+// steps are positive.
 IndexedFaces CellsOf(const ScanGrid &grid) {
   IndexedFaces faces;
   array_Reserve(faces.triples, 6 * (grid.rows - 1) * (grid.columns - 1));

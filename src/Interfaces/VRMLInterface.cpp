@@ -89,7 +89,8 @@ bool VRMLInterface_ReadPoints(Tokens &tokens, ElemArray<Vec3> &points) {
   });
 }
 
-// Every face of them ends with kEndOfFace, which a file may spare after the last. None when the file ends within them.
+// Reads the vertex numbers of faces. Each face ends with kEndOfFace, which a file may spare after the last. Empty when
+// the file ends within the list.
 VertexNumbers VRMLInterface_ReadIndices(Tokens &tokens) {
   VertexNumbers indices;
   const auto take = [&](std::string_view token) { array_Append(text_ParseInt(token).value_or(kNoIndex), indices); };
@@ -186,7 +187,8 @@ class Scanner {
     return Status::Ok;
   }
 
-  // The diagonal between the first and the third corner may lie outside, across a dent.
+  // Splits the quad into two triangles. The diagonal between the first and the third corner may lie outside, across a
+  // dent; then the other one splits it.
   void AddQuad(const VertexNumbers &quad, IndexedFaces &faces) {
     const auto normal = [&](int a, int b, int c) {
       return bs_TriangleNormal(points[quad[a]], points[quad[b]], points[quad[c]]);

@@ -11,13 +11,15 @@ constexpr double kAny = NAN;
 constexpr double kNoShift[] = {0, 0, 0}, kNoTurn[] = {kAny, kAny, kAny, 0}, kNoScale[] = {1, 1, 1};
 constexpr double kUnitMatrix[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-// Textures and extrusions have fields of the same names.
+// Whether the token is the name of a node that transforms. Its fields alone don't tell: textures and extrusions have
+// fields of the same names.
 bool NamesTransform(std::string_view token) {
   return token == "Transform" || token == "MatrixTransform" || token == "Translation" || token == "Rotation" ||
          token == "Scale";
 }
 
-// A centre or an orientation of the scale does nothing by itself.
+// The value with which the field transforms nothing; empty for all other fields. A centre or an orientation of the
+// scale does nothing by itself.
 std::span<const double> IdentityOf(std::string_view field) {
   if (field == "translation") return kNoShift;
   if (field == "rotation") return kNoTurn;

@@ -17,7 +17,7 @@ void LeaveOutNotFinite(const ElemArray<Vec3> &points, IndexedFaces &faces) {
   array_Truncate(triples, kept);
 }
 
-// Renumbers the triples to match.
+// The points that the triples name, as vertices. Renumbers the triples to match.
 ElemArray<MeshVertex> NamedVertices(const ElemArray<Vec3> &points, VertexNumbers &triples) {
   constexpr int kUnnamed = -1;
   const auto [lowest, highest] = std::ranges::minmax(triples);

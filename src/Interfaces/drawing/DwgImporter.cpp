@@ -39,7 +39,7 @@ class Nesting {
 int ColumnsOf(const OdDbBlockReference &reference) { return std::max(reference.columns, 1); }
 int RowsOf(const OdDbBlockReference &reference) { return std::max(reference.rows, 1); }
 
-// In entities of a few points.
+// The size of the shape, counted in entities of a few points.
 template <class Shape>
 double WeightOf(const Shape &shape) {
   if constexpr (requires { shape.vertices; }) return 1 + shape.vertices.size() / 8;
@@ -49,7 +49,7 @@ double WeightOf(const Shape &shape) {
   return 1;
 }
 
-// What the blocks would come to, before any of it is made.
+// Adds to `total` what the block would come to, and throws if that is too much, before any of it is made.
 void CheckExpansion(const OdDbBlockTableRecord &block, double copies, Nesting &nesting, double &total) {
   total += copies;
   for (const OdDbEntity &entity : block.entities) {

@@ -14,7 +14,7 @@ FontTextParams ParamsOf(const OdTextStyle &style, TextLayout layout, double heig
   return params;
 }
 
-// From corner to corner.
+// A line in place of the text, from corner to corner.
 Owned<Trace> DiagonalOf(const FontTextParams &params, const std::string &text, const DwgPlace &place) {
   constexpr double kWidthOfALetter = 0.7;
   std::size_t letters = 0;
