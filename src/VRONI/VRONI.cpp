@@ -46,7 +46,7 @@ class AxisEdge {
     return std::atan2(std::abs(CrossXY(a, b)), DotXY(a, b)) >= kLeastWallAngle;
   }
 
-  // Without `a`. Between two corners the edge is straight, but its clearance is not.
+  // Appends the way from `a` to `b`, without `a`. Between two corners the edge is straight, but its clearance is not.
   void Append(const Vec3 &a, const Vec3 &b, double tolerance, int halvings, Trace &trace) const {
     const Vec3 middle = Between(a, b);
     if (halvings == 0 || Distance(middle, Midpoint(a, b)) <= tolerance / 2) {

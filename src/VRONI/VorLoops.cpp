@@ -24,7 +24,7 @@ Valley BetweenPoints(const Vec3 &left, const Vec3 &right) {
   return {Midpoint(left, right), UnitOrZero(LeftOf(right - left)), {}, Distance(left, right) / 2};
 }
 
-// With the point on its left.
+// The valley between a point and a segment, with the point on its left.
 Valley BesideSegment(const Vec3 &point, const Vec3 &start, const Vec3 &end) {
   const Vec3 along = UnitOrZero(end - start);
   if (point == start) return {point, LeftOf(along)};
@@ -98,7 +98,7 @@ class LoopWalker {
     return diagram.lowest[halfEdge / 2] < distance && StartOf(diagram, halfEdge).distance >= distance;
   }
 
-  // Backwards round the cell, at most once.
+  // The last half-edge before this one along which the distance rises. Goes backwards round the cell, at most once.
   int RiseBefore(int halfEdge) const {
     int edge = halfEdge;
     do {

@@ -63,7 +63,7 @@ class CutFinder {
  public:
   explicit CutFinder(const std::vector<VorSegment> &all) : segments(all) {}
 
-  // Segment by segment, along each.
+  // The places where segments are to be cut, segment by segment, and in order along each.
   std::vector<Cut> Find() {
     const BoxIndex index = vor_IndexSegments(segments);
     for (int i = 0; i < std::ssize(segments); ++i) {
@@ -126,7 +126,8 @@ BoxIndex vor_IndexSegments(const std::vector<VorSegment> &segments) {
   return BoxIndex(boxes);
 }
 
-// A crossing is rounded to the grid, which bends both segments a little: so look again.
+// Cuts the segments where they meet, until there is nothing left to cut. A crossing is rounded to the grid, which bends
+// both segments a little and may make new ones.
 Status vor_NodeSegments(VorDiagram &diagram) {
   diagram.segments = diagram.stroked;
   for (int round = 0; round < kMostRounds; ++round) {

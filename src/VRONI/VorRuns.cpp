@@ -114,7 +114,7 @@ class Sources {
     // Right back, the tangents alone would only tell the rounding.
     return SideOfSign(-CrossXY(in, bs_RotateVector(out, kAxisZ, BendAtEnd(corner.in) + BendAtEnd(corner.out))));
   }
-  // Between the tangent and a short chord.
+  // The angle between the tangent at an end of the element and a short chord.
   double BendAtEnd(int number) const {
     const VorElement &element = elements[number];
     if (element.IsLine()) return 0;
@@ -340,7 +340,7 @@ class ExactLoop {
   std::vector<Stretch> stretches;
 };
 
-// Their shapes alone.
+// The pieces of the loop as runs that have only their shapes.
 std::vector<VorRun> PlainPieces(const VorDiagram &diagram, const VorLoop &loop) {
   std::vector<VorRun> runs(loop.pieces.size());
   for (std::size_t i = 0; i < runs.size(); ++i) {

@@ -35,11 +35,13 @@ class RunWriter {
   Owned<Trace> Take() { return std::move(trace); }
 
  private:
-  // Three points that are all but on a line would give anyone who fits them another circle.
+  // Whether the parts of the run are clearly bent. Three points that are all but on a line would give anyone who fits
+  // them another circle.
   static bool IsBent(const VorRun &run, int parts) {
     return run.radius * (1 - std::cos(run.sweep / parts / 2)) > kPointTolerance;
   }
-  // The nearer its ends come to each other, the more it matters when one lies beside the circle.
+  // Whether the run is too long for one arc. The nearer its ends come to each other, the more it matters when one lies
+  // beside the circle.
   static bool IsTooLong(const VorRun &run, const Vec3 &end) {
     const auto isOff = [&](const Vec3 &p) {
       return std::abs(DistanceXY(p, run.centre) - run.radius) > kPointTolerance;
@@ -55,7 +57,7 @@ class RunWriter {
   Owned<Trace> trace;
 };
 
-// What is beside a fold lies on the side of the runs before and behind it, if they agree.
+// Puts the runs beside a fold on the side of the runs before and behind it, if these agree.
 void SettleFolds(std::vector<VorRun> &runs) {
   const std::size_t count = runs.size();
   for (std::size_t i = 0; i < count; ++i) {
@@ -95,7 +97,7 @@ Owned<Trace> ClosedTrace(const std::vector<VorRun> &runs, double z) {
   return writer.Take();
 }
 
-// The last run is on another side.
+// Appends a trace for each stretch of runs on this side. The last run must be on another side.
 void AppendOneSide(const std::vector<VorRun> &runs, VorSide side, double z, TraceList &list) {
   for (std::size_t i = 0; i < runs.size(); ++i) {
     if (runs[i].side != side) continue;
