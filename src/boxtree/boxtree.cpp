@@ -56,7 +56,7 @@ class Collision {
 
   Vec3 Placed(const Vec3 &point) const { return ToWorld(frame2, point * scale); }
 
-  // Mostly it is the one that was asked for last.
+  // A box of the second model, in its place. Mostly it is the one that was asked for last, so that one is kept.
   const CollisionBox &PlacedBox(int index) {
     if (index == std::exchange(placedIndex, index)) return placedBox;
     placedBox = model2.boxes[index];
