@@ -18,7 +18,7 @@ QString FilterOf(const FileKind &kind) {
   return kind.text + (kind.extensions.isEmpty() ? " (*)" : " (*." + kind.extensions.join(" *.") + ')');
 }
 
-// For Qt there is no such file.
+// Whether there is a file of this name that Qt doesn't find.
 bool IsOldName(const QString &path) {
   return !path.isEmpty() && !QFileInfo::exists(path) && util_FileExists(path.toStdString());
 }
@@ -84,7 +84,8 @@ const FileKind *FileDialog::ChosenKind() const {
   return kind == kinds.end() ? nullptr : &*kind;
 }
 
-// Asks before it overwrites, so the name must be whole by then.
+// Adds the extension that the name of a file to be saved lacks. The dialog asks before it overwrites, so the name must
+// be whole by then.
 void FileDialog::accept() {
   const FileKind *kind = ChosenKind();
   const QString name = selectedFiles().value(0);

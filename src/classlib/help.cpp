@@ -21,7 +21,8 @@ QString TopicPath(const QString &file, const QString &topic) {
   return info.absolutePath() + '/' + info.completeBaseName() + '/' + topic + ".html";
 }
 
-// A topic's page may only lead on to a heading of another, as browsers follow it.
+// The page to show for this file. That is the file itself or, where it only leads on to a heading of another page, that
+// heading: browsers follow it too.
 QUrl PlaceOf(const QString &path) {
   const QUrl page = QUrl::fromLocalFile(path);
   QFile file(path);

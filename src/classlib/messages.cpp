@@ -35,7 +35,8 @@ Answer AnswerOf(int button) {
   }
 }
 
-// A box would be disabled with its parent, and nobody could close it.
+// The window that a message belongs to, or null if that is disabled: a box would be disabled with its parent, and
+// nobody could close it.
 QWidget *Owner() {
   QWidget *active = QApplication::activeWindow();
   return active && active->isEnabled() ? active : nullptr;
