@@ -35,7 +35,7 @@ Status ReceiveBodies(const char *path, DocumentReader reader, Tags &bodies) {
   return Status::Ok;
 }
 
-// A part that was only imported has its bodies outside the partition.
+// Receives the bodies of the document's configuration. If the part was only imported, they are outside the partition.
 Status ReceiveConfiguration(const char *path, const SldprtDocument &document, Tags &bodies) {
   FRU__delta_init(kStartDeltas);  // the store then stays, for whoever changes the partitions
   QX_TRY(Check(PK_DELTA_register_callbacks(&kDeltaCallbacks)));

@@ -32,7 +32,7 @@ bool IsInRange(int key) { return key >= 1 && key <= std::ssize(deltas); }
 std::string OutOfRange(int key) { return "Key value " + std::to_string(key) + " out of range!"; }
 std::string Named(int key) { return "Delta " + std::to_string(key); }
 
-// For writing and reading, which need it open in their own way.
+// Fails with what is wrong about the delta's state. Writing and reading need it open in their own way.
 int FailForState(const char *function, int key) {
   switch (deltas[key - 1].state) {
     case State::Missing: return Fail(function, Named(key) + " does not exist.");
