@@ -44,7 +44,8 @@ struct Plane {
   double offset;
 };
 
-// The side is in the sign of the entity's normal or radius. A circle comes only with a circle as `first`.
+// A plane that holds all circles (x, y, r) that touch both entities. The side on which they touch is in the sign of the
+// entity's normal or radius. A circle comes only with a circle as `first`.
 Plane PlaneOf(const Entity &entity, const Entity &first) {
   const Vec3 place = entity.point - first.point;
   if (entity.IsLine()) return {entity.normal - kAxisZ, Dot(entity.normal, place)};
@@ -60,7 +61,7 @@ std::vector<double> CADGeomCnstr_SolveRadiusQuadratic(double a, double b, double
   return {far / a, c / far};
 }
 
-// Candidates, some of them not even finite.
+// Circles that may touch all three entities on these sides. Some of them are not even finite.
 std::vector<TangentCircle> SolveForSides(const Three &entities) {
   const Entity &first = entities[0];
   const Plane p = PlaneOf(entities[1], first), q = PlaneOf(entities[2], first);

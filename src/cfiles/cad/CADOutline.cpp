@@ -20,8 +20,9 @@ Owned<Trace> FittedWithin(const ArcFitLimits &limits, const Trace &outline) {
   return fitted;
 }
 
-// The corners of a straight edge and of an arc beside it lie on no common circle, however short the edge is. But
-// corners may be less exact, and free curves have no arcs: then a fit that relies on it falls to pieces.
+// The outline as lines and arcs. Best is a fit that takes the corners as exact: those of a straight edge and of an arc
+// beside it lie on no common circle, however short the edge is. But corners may be less exact, and free curves have no
+// arcs. Then that fit falls to pieces, and a looser one is taken.
 Owned<Trace> Fitted(double tolerance, const Trace &outline) {
   constexpr double kRimShare = 0.5, kExactShare = 0.1, kLineRatio = 1.5, kMostPieces = 1.5, kFewPieces = 8;
   ArcFitLimits limits{.tolerance = tolerance, .minArcLength = 2 * tolerance, .pointTolerance = kRimShare * tolerance};
@@ -41,7 +42,7 @@ bool BeginsInLine(double tolerance, const Trace &loop) {
              .distance <= tolerance;
 }
 
-// With its longest side, and without its start where that lies in line.
+// The loop, begun with its longest side, and without its old start where that lies in line.
 Owned<Trace> BegunAtCorner(bool isStartInLine, const Trace &loop) {
   std::vector<TracePoint> points(loop.begin(), loop.end());
   points.pop_back();

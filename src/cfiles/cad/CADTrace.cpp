@@ -36,7 +36,8 @@ Status PlaneOf(const Trace &curve, const Vec3 &up, CoordFrame &plane) {
   return bs_FrameFromNormal(normal, plane.axes);
 }
 
-// Any straight curve crosses others as seen from above.
+// Whether the curve is parallel to the plane. For a level plane any straight curve will do, as it crosses others as
+// seen from above.
 bool IsParallelTo(const CoordFrame &plane, const CurveSpan &span) {
   const double cosine = std::abs(Dot(span.direction, plane.axes.z));
   switch (span.kind) {
@@ -48,7 +49,8 @@ bool IsParallelTo(const CoordFrame &plane, const CurveSpan &span) {
   return true;
 }
 
-// Only side A of the records may be used, which is on `flat`.
+// Where the boundaries, except `leftOut`, cross `flat`. Use only side A of the records, which is on `flat`: side B is
+// on copies that are gone.
 ElemArray<TraceIntersection> CADTrace_CollectCrossings(const Trace &leftOut, const Trace &flat, const CoordFrame &plane,
                                                        const Traces &boundaries) {
   ElemArray<TraceIntersection> records;

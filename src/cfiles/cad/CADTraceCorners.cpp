@@ -33,8 +33,8 @@ struct Leg {
     return trace_LocationOfFoot(trace_FindClosestPoint(point, *curve), *curve);
   }
 
-  // Leaves only the picked piece, which then runs away from the corner. A closed curve stays whole, and runs the
-  // shorter way to the pick.
+  // Leaves only the picked piece of the curve, which then runs away from the corner. A closed curve stays whole, and
+  // runs the shorter way to the pick.
   void RunFrom(const Vec3 &corner) {
     if (trace_IsClosed(*curve)) {
       trace_SetStartNearestPoint(corner, *curve);
@@ -58,7 +58,8 @@ struct Leg {
   Vec3 way;  // out of the corner, once it runs from there
 };
 
-// The side on which the other leaves the corner. Its pick tells where they have none, or touch there.
+// On which side of `leg` the other leg leaves the corner. If they have no corner, or touch there, the other's pick
+// tells.
 int SideTowards(const Leg &leg, const Leg &other) {
   constexpr double kLeastSine = 1e-3;
   const double sine = CrossXY(leg.way, other.way);
@@ -159,9 +160,9 @@ Corners CornersOf(const Trace &piece) {
   return corners;
 }
 
-// Round a closed curve two ways lead from one place to the other. The corner where the picked sides meet is on that
-// with fewer corners, or on that whose sides are straight; where one has none, both places are on one side, unless
-// there is but one corner.
+// The corner where the two picked sides of the curve meet. Round a closed curve two ways lead from one place to the
+// other, and the corner is on the way with fewer corners, or on the way whose sides are straight. If one way has no
+// corner, both places are on one side and have none between them, unless the curve has just one corner.
 std::optional<Vec3> CornerBetween(const Trace &flat, TraceLocation a, TraceLocation b) {
   if (trace_CompareLocations(a, b) > 0) std::swap(a, b);
   Corners corners = CornersOf(*trace_ExtractBetween(WalkDirection::Forward, flat, a, b));
@@ -206,7 +207,7 @@ Status CutAtCorner(const Vec3 &place, Owned<Trace> flat, Corner &corner) {
   return Status::Ok;
 }
 
-// What leads from the start to the next joint that turns by more.
+// The piece from the start to the first joint that turns by more than `mostTurn`.
 Owned<Trace> FirstSide(double mostTurn, const Trace &half) {
   TraceList pieces;
   ForEachTurn(half, [&](const TraceLocation &place, double turn) {
@@ -224,7 +225,8 @@ PickedCurve PickedAtStart(const Trace &side) {
   return {side, isLong ? trace_FitElement(first).PointAt(0.1) : trace_FirstPosition(side)};
 }
 
-// Only between the two sides, for the curve may come near in other places. It runs as the curve does.
+// Makes the arc that rounds the corner. It runs as the curve does. Only the two sides at the corner count, for the
+// curve may come near in other places.
 Status FilletSides(double mostTurn, const Corner &corner, double radius, Owned<Trace> &arc) {
   const Owned<Trace> back = trace_Copy(*corner.before);
   ring_Reverse(*back);
@@ -237,7 +239,7 @@ Status FilletSides(double mostTurn, const Corner &corner, double radius, Owned<T
   return Status::Ok;
 }
 
-// The arc runs on from what is left of the half before it.
+// Puts the arc between the two halves of the curve, and joins all three.
 Owned<Trace> Joined(Corner corner, Owned<Trace> arc, bool closed) {
   arc->front().position = trace_LastPosition(*corner.before);
   arc->back().position = trace_FirstPosition(*corner.after);
@@ -247,7 +249,7 @@ Owned<Trace> Joined(Corner corner, Owned<Trace> arc, bool closed) {
   return joined;
 }
 
-// If the closed curve still has a joint there.
+// Lets the closed curve begin at this place, if it still has a joint there.
 void BeginAt(const Vec3 &place, Owned<Trace> &curve) {
   TraceLocation start;
   for (const TraceElement &element : trace_Elements(*curve)) {

@@ -74,7 +74,8 @@ bool HasCorners(const MeshTriangle *triangle, const Corners &corners) {
   return given == std::tie(p, q, r) || given == std::tie(q, r, p) || given == std::tie(r, p, q);
 }
 
-// `unrecorded` has the triangles that found one of their edges full, as they do where bodies touch.
+// Whether another triangle at this side has the same corners. `unrecorded` has the triangles that found one of their
+// edges full, as they do where bodies touch.
 bool IsRepeated(const Corners &corners, const MeshEdge &side, const std::set<Corners> &unrecorded) {
   return HasCorners(side.triangles[0], corners) || HasCorners(side.triangles[1], corners) ||
          (side.triangles[1] && unrecorded.contains(LowestFirst(corners)));
@@ -91,7 +92,8 @@ void MESHFaceSet_AddTriangle(const Corners &corners, Mesh &mesh, std::set<Corner
   }
 }
 
-// An edge whose slots went to triangles without area would not know the live one that came later, nor guard it.
+// Gives the slots of triangles without area to live ones. The edge would otherwise not know the live triangle that came
+// later, nor guard it.
 void ReplaceDeletedNeighbours(Mesh &mesh) {
   if (std::ranges::all_of(mesh.triangles, &MeshTriangle::IsLive)) return;
   for (MeshTriangle &triangle : mesh.triangles) {
@@ -138,7 +140,8 @@ Status MESHFaceSet_CreateMeshFromPoints(std::string_view name, const ElemArray<V
   return MESHFaceSet_CreateMesh(name, triples, VerticesAt(points), mesh);
 }
 
-// Both list the edge, and the shorter list keeps the hub of a fan from being searched over and over.
+// The edge between the two vertices, or null. Both list the edge, and the shorter list keeps the hub of a fan from
+// being searched over and over.
 MeshEdge *MESHFaceSet_FindEdge(const MeshVertex &a, const MeshVertex &b) {
   for (MeshEdge *edge : (a.edgeCount <= b.edgeCount ? a : b).Edges()) {
     const auto [start, end] = edge->vertices;
@@ -152,8 +155,8 @@ FaceSet::FaceSet(int expectedTriangles) : points(GRID_CreateHashTable(expectedTr
   array_Reserve(triples, 3 * std::min(expectedTriangles, INT_MAX / 3));
 }
 
-// Most corners repeat, bit for bit, one that came a little earlier; no stored point is near another, so that is the
-// one.
+// Most corners repeat, bit for bit, one that came a little earlier, so the recent points are tried first. No stored
+// point is near another, so an equal one is the right one.
 int mesh_FindOrAddPoint(FaceSet &faces, const Vec3 &point) {
   constexpr std::uint64_t kOddMultiplier = 0x9e3779b97f4a7c15;
   std::uint64_t hash = 0;

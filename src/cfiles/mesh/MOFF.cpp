@@ -179,7 +179,8 @@ struct Circle {
 Circle operator+(const Circle &a, const Circle &b) { return {a.centre + b.centre, a.radius + b.radius}; }
 Circle operator*(const Circle &circle, double factor) { return {circle.centre * factor, circle.radius * factor}; }
 
-// For what is known to lie within `radius` of the origin anyway.
+// The circle, or the one with this radius about the origin if that is smaller. Use it for what is known to lie within
+// `radius` of the origin anyway.
 Circle AtMost(double radius, const Circle &circle) { return circle.radius > radius ? Circle{{}, radius} : circle; }
 
 Circle AroundUnitVectors(const BoundingBox &box) {
@@ -192,8 +193,9 @@ Circle AroundBoth(const Circle &a, const Circle &b) {
   return {a.centre + UnitOrZero(b.centre - a.centre) * (radius - a.radius), radius};
 }
 
-// Between two faces the tip swings out of the circle around its places on them, which therefore will not do. This one
-// is put together from the circles in which the flat, the corner and the top of the flutes carry the tip.
+// A circle around all places of the tip while the tool rolls over the vertex. Between two faces the tip swings out of
+// the circle around its places on them, which therefore will not do. This one is put together from the circles in which
+// the flat, the corner and the top of the flutes carry the tip.
 Circle CircleOfTips(const MillToolRecord &tool, const NormalsAtVertex &normals) {
   const Circle downhill = AroundUnitVectors(normals.downhills);
   const Circle onEnd = downhill * normals.end.flatRadius + AroundUnitVectors(normals.box) * normals.end.cornerRadius;

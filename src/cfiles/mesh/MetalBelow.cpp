@@ -13,7 +13,7 @@ struct Place {
   Vec3 top;
   double metal = 0;  // below 0 in a body that is inside out
 
-  // Below a face that looks up there is metal, down to the next that looks down.
+  // Adds the metal below a face that looks up, and takes off what lies below a face that looks down.
   void Meet(const Triangle &corners, const Vec3 &normal, double bottom) {
     if (!tri_ContainsPointXY(top, corners)) return;
     const std::optional<Vec3> face = tri_PlaneHeightAt(top, corners[0], normal);
@@ -22,7 +22,7 @@ struct Place {
   }
 };
 
-// Off the directions in which meshes have their edges.
+// Places all round the circle, off the directions in which meshes have their edges.
 std::vector<Place> PlacesOn(const SinkingCircle &circle) {
   std::vector<Place> places;
   for (int i = 0; i < kPlaces; ++i) {

@@ -80,7 +80,7 @@ void SplitLeaf(Split split, QuadCell &leaf) {
   leaf.children = split == Split::X ? std::array{low, high, high, low} : std::array{low, low, high, high};
 }
 
-// False when it needs no split.
+// Splits the leaf if it has too many neighbours on a side. False when it needs no split.
 bool Balance(int maxSideLeaves, QuadCell &leaf) {
   const auto crowded = [&](QuadSide side) { return QTREE_CountSideLeaves(side, leaf) > maxSideLeaves; };
   const bool inX = crowded(QuadSide::South) || crowded(QuadSide::North);
@@ -110,7 +110,8 @@ Split SplitByNeighbours(const QuadCell &leaf) {
   return fewerBeside ? Split::X : Split::Y;
 }
 
-// A box without width, or one a hair outside its cell, would be clear of the centre for ever.
+// Whether the box lies on one side of the cell's centre. In a tiny cell that doesn't count: a box without width, or one
+// a hair outside its cell, would be clear of the centre for ever.
 bool IsClear(double centre, double extent, double low, double high) {
   return extent > kPointTolerance && (low > centre || high < centre);
 }

@@ -72,7 +72,7 @@ std::uint8_t StepIn(int cell, double place) {
 // For work that can't stop halfway: the window stays alive, and a cancel waits for the caller's next poll.
 void KeepAlive() { static_cast<void>(appsup_CheckAbort()); }
 
-// Touching fresh memory takes longer than sorting into it.
+// Zeros, made in steps that keep the window alive: touching fresh memory takes longer than sorting into it.
 template <class T>
 std::vector<T> ZeroedInSteps(std::size_t size) {
   std::vector<T> all;

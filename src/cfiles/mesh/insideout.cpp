@@ -38,8 +38,9 @@ struct Enclosure {
 
 enum class Normals { PointOut, PointIn, EncloseNothing };
 
-// About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
-// area adds up to nothing. How far they are from that says how open a surface is.
+// Which way the normals point, if the surface is nearly closed. About any point the moments of a closed surface are (V,
+// 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its area adds up to nothing. How far they are from that says
+// how open a surface is.
 Normals NormalsOf(const Enclosure &sums, double mostOpen = kNearlyClosed) {
   const Vec3 centre = bbox_Centre(sums.box);
   const double extent = Length(bbox_Size(sums.box));
@@ -142,9 +143,11 @@ Pieces FirstSolidOf(Pieces pieces) {
   return pieces.first(count);
 }
 
-// In the part's order a mirrored copy follows its original. Where the two touch or overlap, their volumes cancel out,
-// but each half tells its own. Planes that were made to close the holes of a solid follow it, too, and may outweigh
-// what it encloses.
+// Marks the triangles of the pieces if these, taken together, are inside out. Pieces that enclose nothing together are
+// judged in two groups:
+// - In the part's order a mirrored copy follows its original. Where the two touch or overlap, their volumes cancel out,
+//   but each half tells its own.
+// - Planes that were made to close the holes of a solid follow it, too, and may outweigh what it encloses.
 void MarkTogether(MeshMark mark, Pieces pieces) {
   const Normals normals = NormalsOf(EnclosureOf(pieces));
   if (normals == Normals::PointIn) {

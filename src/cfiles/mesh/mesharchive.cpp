@@ -144,7 +144,7 @@ Status mesharchive_ReadVertexV2(InputFile &file, MeshVertex &vertex) {
   return ReadVertexTail(file, vertex);
 }
 
-// The pool must have its room already.
+// Reads the edges of a vertex. The pool must have its room already, as vertices point into it.
 Status ReadEdgeList(InputFile &file, MeshVertex &vertex, Mesh &mesh) {
   vertex.edgeList = mesh.incidencePool.end();
   for (int left = std::exchange(vertex.edgeCount, 0); left > 0; --left) {

@@ -57,7 +57,7 @@ class EdgeChainer {
     int indexInChain = kNone;
   };
 
-  // A place gives out first what was entered last.
+  // Enters every `interval`-th end at its place, from `last` back. A place gives out first what was entered last.
   void EnterAtPlaces(int last, int interval) {
     for (int end = last; end >= 0; end -= interval) {
       ends[end].nextAtPlace = std::exchange(places[ends[end].place].firstEnd, end);
@@ -90,7 +90,7 @@ class EdgeChainer {
     chain.push_back(place);
   }
 
-  // The chain from that index on becomes a trace.
+  // Makes the chain from that index on a trace, and takes it out of the chain.
   void MoveOut(int first, TraceList &list) {
     Trace &trace = *trace_AppendToList(ring_Create<TracePoint>(), list)->trace;
     for (const int place : std::span(chain).subspan(first)) {
@@ -137,8 +137,9 @@ bool RunsForward(const MeshTriangle &triangle, const MeshEdge &edge) {
   return (p == start && q == end) || (q == start && r == end) || (r == start && p == end);
 }
 
-// A deleted sliver has no slope of its own. It goes with the area that reaches it, which keeps the outline closed.
-// Where some triangles are turned over against their neighbours, the larger part of the area is right.
+// The outline of the flat area around `seed`. A deleted sliver has no slope of its own: it goes with the area that
+// reaches it, which keeps the outline closed. Where some triangles are turned over against their neighbours, the larger
+// part of the area is right.
 Steps OutlineOfArea(const MeshTriangle &seed, const Vec3 &up, Visits &visits) {
   struct Member {
     const MeshTriangle *triangle;

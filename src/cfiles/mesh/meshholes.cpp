@@ -11,8 +11,8 @@ const MeshTriangle &OnlyTriangle(const MeshEdge &edge) {
   return *edge.triangles[!mesh_IsLiveTriangle(edge.triangles[0])];
 }
 
-// Round the triangles at the corner, so that each edge has just one next, also where two rims meet. Null where more
-// than two triangles share an edge, which doesn't know all of them.
+// The next edge on the rim of a hole. The way goes round the triangles at the corner, so that each edge has just one
+// next, also where two rims meet. Null where more than two triangles share an edge, which doesn't know all of them.
 const MeshEdge *NextOnRim(const MeshEdge &edge, const MeshVertex &corner) {
   const MeshEdge *next = &edge;
   for (const MeshTriangle *triangle = &OnlyTriangle(edge); mesh_IsLiveTriangle(triangle);) {
@@ -41,7 +41,8 @@ struct Rim {
     normals += Distance(from, to) * UnitOrZero(Cross(inTriangle, to - from));
   }
 
-  // Between the end of a tube and a hole in a plane, for which the normals give 0 and the whole length.
+  // Whether the rim is that of a hole in a plane, and not the end of a tube. The normals give the whole length for a
+  // hole and 0 for a tube, so the limit is halfway.
   bool IsHole(double narrowest) const {
     return isClosed && 2 * Length(area) >= narrowest * length && Dot(normals, UnitOrZero(area)) > length / 2;
   }

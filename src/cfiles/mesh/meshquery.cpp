@@ -31,7 +31,8 @@ bool IsExposedBetween(const MeshEdge &edge, const MeshTriangle &first, const Mes
          mesh_BordersOnNeedle(edge);
 }
 
-// The point that is judged lies on the triangle however rounding spoils the weights.
+// Whether the triangle has a point straight above the origin. However rounding spoils the weights, the point that is
+// judged lies on the triangle.
 bool PassesOverOrigin(const Vec3 &a, const Vec3 &b, const Vec3 &c) {
   const double onA = std::abs(CrossXY(b, c)), onB = std::abs(CrossXY(c, a)), onC = std::abs(CrossXY(a, b));
   const Vec3 weighted = a * onA + b * onB + c * onC;

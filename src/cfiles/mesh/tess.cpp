@@ -112,7 +112,7 @@ class EarClipper {
     for (const std::int32_t number : triple) array_Append(number, work.triangles);
   }
 
-  // Walks on until it has gone once round without a removal.
+  // Removes every flat corner that is doomed. Walks on until it has gone once round without a removal.
   template <class Doomed>
   void RemoveEach(Doomed &&doomed) {
     Corner *before = corners.head;

@@ -29,7 +29,7 @@ PointHash CornersOf(const Trace &loop) {
   return corners;
 }
 
-// False when they share no corner.
+// Takes the hole into the outer loop at a corner that they share, with a slit there. False when they share none.
 bool MergeHole(const Trace &hole, const PointHash &outerCorners, double slit, Trace &outer) {
   const TrimPolygon inner = trim_PolygonOf(hole);
   for (std::size_t i = 0; i < inner.size(); ++i) {

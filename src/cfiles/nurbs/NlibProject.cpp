@@ -52,7 +52,8 @@ Vec3 Clamped(const Vec3 &place, const BoundingBox &range) {
   return {std::clamp(place.x, range.min.x, range.max.x), std::clamp(place.y, range.min.y, range.max.y)};
 }
 
-// A flat facet need not have even parameters, so its answer is only a start. This is a step of Newton's method.
+// A place on the surface that is nearer to the point, if one step of Newton's method finds it. A flat facet need not
+// have even parameters, so its answer is only a start.
 Vec3 Improved(const Vec3 &place, const Vec3 &point, const NlibSurface &surface) {
   const BoundingBox range = U_surpar(surface);
   const Vec3 here = nlib_PointAt(surface, place);

@@ -10,7 +10,8 @@ namespace {
 
 constexpr int kFewestSteps = 3, kMostSteps = 1'000'000;
 
-// Both vectors lie in the plane of the unit axis.
+// The angle about the unit axis from one vector to the other; a whole turn where they are the same. Both vectors are at
+// right angles to the axis.
 double SweepBetween(const Vec3 &from, const Vec3 &to, const Vec3 &axis) {
   if (Distance(from, to) <= kPointTolerance) return kTwoPi;
   const double angle = std::atan2(Dot(Cross(from, to), axis), Dot(from, to));

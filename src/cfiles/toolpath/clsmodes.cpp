@@ -122,7 +122,8 @@ void ClsComposer::RestoreSettings(const ClsModes &wanted) {
   if (!isOn(wanted.cutcom) && isOn(current.cutcom)) AppendKeyword("CUTCOM", "OFF");
 }
 
-// What holds before the first marker or feed has no record of its own to repeat.
+// Returns to the cutting feed if the records so far have left it, and `wanted` has no record that sets one: what holds
+// before the first marker or feed has no record of its own to repeat.
 void ClsComposer::AppendCutIfNeeded(const ClsModes &wanted) {
   if (std::ranges::any_of(wanted.speeds, SetsClass)) return;
   const auto last = std::find_if(current.speeds.rbegin(), current.speeds.rend(), SetsClass);

@@ -85,7 +85,7 @@ class Raiser {
     if (!stop.crosses && leaves && !rises) Await(MotionCode::Retract, record, lift);
   }
 
-  // Behind the end of a helix, which counts its points.
+  // Keeps the lifted record until the block is over: it belongs behind the end of a helix, which counts its points.
   void Await(MotionCode code, const ClsRecord &record, double lift) {
     marker = code;
     pending = record;
@@ -99,7 +99,7 @@ class Raiser {
     pending.reset();
   }
 
-  // Down to the cycle's clearance above a hole the tool is at rapid.
+  // Raises the clearance of a cycle. Down to that height above a hole the tool is at rapid.
   void RaiseCycle(ClsRecord &record) const {
     double lift = 0;
     for (std::size_t hole = index; hole < stops.size() && stops[hole].inCycle; ++hole)

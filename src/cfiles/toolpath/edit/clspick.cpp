@@ -58,7 +58,8 @@ void ShrinkPiecesAtHoles(ClsPickRing &ring, const ClsToolpath &toolpath) {
   }
 }
 
-// Behind the start of each piece. One that starts at the first position, or is a single one, has that too.
+// The positions in the picked pieces. The one at the start of a piece is left out, unless it is the toolpath's first or
+// the only one of the piece.
 RecordSet PositionsIn(const ClsPickRing &ring, const ClsToolpath &toolpath) {
   RecordSet positions;
   const ClsRecord *first = cls_FirstPositionRecord(toolpath);

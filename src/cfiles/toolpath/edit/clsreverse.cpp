@@ -39,7 +39,8 @@ bool ChangesMeaning(const ClsRecord *record) {
   return !cls_SameStatement(*record, reversed);
 }
 
-// Seen from above: there the compensation can neither build up nor go. It is what it was when the tool came.
+// Whether one position is above the other. There the compensation can neither build up nor go: it is what it was when
+// the tool came.
 bool StandsOver(const ClsRecord &a, const ClsRecord &b) {
   return DistanceXY(a.position(), b.position()) <= kPointTolerance;
 }
@@ -156,7 +157,7 @@ class Reverser {
     return speed->IsMarker(MotionCode::Retract116) ? &retract : nullptr;
   }
 
-  // The new start is reached as the old one was.
+  // Whether the way back to stop `i` is a crossing. The new start is reached as the old one was.
   bool CrossesTo(std::size_t i) const {
     if (i + 1 == stops.size()) return stops.front().modes.IsCrossing();
     return stops[i + 1].modes.IsCrossing() && Rise(*stops[i].position, *stops[i + 1].position) <= kPointTolerance;

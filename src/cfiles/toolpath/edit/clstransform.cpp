@@ -35,7 +35,7 @@ Vec3 Flipped(Vec3 v, int axis) {
   return v;
 }
 
-// Leaves the points of helices and spirals.
+// Removes the records that describe helices and spirals, but leaves their points.
 void DissolveWindings(ClsToolpath &toolpath) {
   ClsModes modes;
   const auto describesWinding = [&](const ClsRecord &record) {

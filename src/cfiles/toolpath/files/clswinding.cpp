@@ -19,7 +19,7 @@ struct Winding {
   bool IsHelix() const { return lead->kind == ClsKind::Helix; }
 };
 
-// The text may be in the other unit than the part.
+// The tolerance in the unit of the toolpath's text, which may be another than the part's.
 double ToleranceIn(const ClsToolpath &toolpath) {
   const ClsRecord *mode = cls_FindKeyword(toolpath, nullptr, "MODE");
   const bool finer = bs_IsMetric() && mode && mode->keyword().text == "UNIT,1";
@@ -36,7 +36,7 @@ std::optional<WindingPath> PathOf(const Winding &winding, const Vec3 &end) {
   return path;
 }
 
-// Arcs that were fitted to it, for posts that don't know it.
+// Deletes the arcs that were fitted to a helix or spiral, for posts that don't know it.
 void DropArcs(ClsRecord &circle, const ClsRecord &end, ClsToolpath &toolpath) {
   for (ClsRecord *record = circle.next; record != &end;) {
     ClsRecord &current = *std::exchange(record, record->next);
