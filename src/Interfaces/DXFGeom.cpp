@@ -76,7 +76,7 @@ bool DXFGeom_ReadRealPair(const Entity &entity, int code, double &value) {
   return entity[code].has_value();
 }
 
-// Reads a number without its sign. A number beyond the range stays too large for any count or corner.
+// Reads a whole number. One beyond the range becomes INT_MAX, which is too large for any count or corner.
 bool DXFGeom_ReadIntPair(const Entity &entity, int code, int &value) {
   double number = 0;
   if (!DXFGeom_ReadRealPair(entity, code, number)) return false;
@@ -150,7 +150,7 @@ Status ReadPolyfaceFace(const Entity &face, bool endsFile, IndexedFaces &faces) 
   return Status::Ok;
 }
 
-// Reads all faces that follow, whatever number is claimed: one that is too low must not leave holes in the part.
+// Reads all faces that follow, also beyond the claimed number: one that is too low must not leave holes in the part.
 Status ReadPolyfaceFaces(Groups &groups, int claimed, IndexedFaces &faces) {
   int count = 0;
   for (; const std::optional<Entity> face = DXFGeom_MatchLine(groups, "VERTEX"); ++count) {

@@ -75,7 +75,7 @@ class Typesetter {
     return font.Glyph(character, bs_GetTolerance(Tolerance::General) * std::min(kFontHeight, 1 / scale));
   }
 
-  // The words of the text, side by side as in one line.
+  // The words of the text, each at its place in a line that is never wrapped.
   std::vector<Letters> WordsOf(const WideString &text) {
     std::vector<Letters> words(1);
     double pen = 0;

@@ -173,8 +173,8 @@ Status ResolveCrossings(double tolerance, double parameterTolerance, const Trace
   return Status::Ok;
 }
 
-// Whether every loop is wider than the tolerance. Sides that are nearer than that cross once they are stroked; what
-// lies between is no face of its own.
+// Whether every loop is wider than the tolerance. Sides that are closer together cross once they are stroked, and what
+// lies between them is no face of its own.
 bool AreAllWide(double tolerance, const TraceList &loops) {
   const auto isWide = [&](const TraceListNode &node) {
     return 2 * AreaOf(*node.trace) > tolerance * trace_GetLength(*node.trace);

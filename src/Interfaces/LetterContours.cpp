@@ -83,7 +83,8 @@ class Bridges {
     std::size_t before = 0, after = 0;
   };
 
-  // Leads on from the corner along the first outline that leaves its place, as seen across what is not covered.
+  // Lets the outline go on from this corner along the side that bounds the same uncovered gap, which may belong to
+  // another outline. The corner moves a little into the gap.
   void GoOn(std::size_t corner, const std::vector<std::size_t> &touching) {
     const Vec3 place = corners[corner].place, back = corners[corners[corner].before].place - place;
     double least = 2 * kTwoPi;

@@ -83,8 +83,8 @@ std::int64_t MostTriangles() {
 
 }  // namespace
 
-// Reads the file through a link. The kernel looks for a short name with a small extension, which may be that of another
-// file.
+// Reads the file through a link with a short path. The kernel takes no long path, and adds the extension itself, in
+// lower case: that may name another file.
 Status ParaInt_ReadPartFile(const std::string &path, std::vector<KernelTag> &bodies) {
   const PkForm form = bs_HasExtension(path, ".x_b") ? kPkBinary : kPkText;
   std::string key;

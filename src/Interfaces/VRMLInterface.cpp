@@ -89,8 +89,8 @@ bool VRMLInterface_ReadPoints(Tokens &tokens, ElemArray<Vec3> &points) {
   });
 }
 
-// Reads the vertex numbers of faces. Each face ends with kEndOfFace, which a file may spare after the last. Empty when
-// the file ends within the list.
+// Reads the vertex numbers of faces. Each face ends with kEndOfFace, which a file may leave out after the last. Empty
+// when the file ends within the list.
 VertexNumbers VRMLInterface_ReadIndices(Tokens &tokens) {
   VertexNumbers indices;
   const auto take = [&](std::string_view token) { array_Append(text_ParseInt(token).value_or(kNoIndex), indices); };

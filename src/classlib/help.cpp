@@ -21,8 +21,8 @@ QString TopicPath(const QString &file, const QString &topic) {
   return info.absolutePath() + '/' + info.completeBaseName() + '/' + topic + ".html";
 }
 
-// The page to show for this file. That is the file itself or, where it only leads on to a heading of another page, that
-// heading: browsers follow it too.
+// The page to show for this file: the file itself or, if it only leads on to a heading of another page, that heading,
+// as in a browser.
 QUrl PlaceOf(const QString &path) {
   const QUrl page = QUrl::fromLocalFile(path);
   QFile file(path);

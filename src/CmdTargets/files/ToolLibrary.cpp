@@ -197,7 +197,7 @@ class Fields {
     if (number && std::abs(*number) > INT_MAX) number.reset();
     return static_cast<int>(Checked(field, number));
   }
-  // For a file that lacks these columns
+  // Passes over columns that the file lacks: its lines have no fields for them.
   void SkipColumns(int count) {
     while (count-- > 0) MStr_TakeField(',', columns);
   }

@@ -49,7 +49,7 @@ double WeightOf(const Shape &shape) {
   return 1;
 }
 
-// Adds to `total` what the block would come to, and throws if that is too much, before any of it is made.
+// Adds to `total` what the block would come to, and throws if the total is too much, before any of it is made.
 void CheckExpansion(const OdDbBlockTableRecord &block, double copies, Nesting &nesting, double &total) {
   total += copies;
   for (const OdDbEntity &entity : block.entities) {

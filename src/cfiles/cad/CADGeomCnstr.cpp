@@ -45,7 +45,7 @@ struct Plane {
 };
 
 // A plane that holds all circles (x, y, r) that touch both entities. The side on which they touch is in the sign of the
-// entity's normal or radius. A circle comes only with a circle as `first`.
+// entity's normal or radius. If `entity` is a circle, `first` must be one too.
 Plane PlaneOf(const Entity &entity, const Entity &first) {
   const Vec3 place = entity.point - first.point;
   if (entity.IsLine()) return {entity.normal - kAxisZ, Dot(entity.normal, place)};

@@ -20,7 +20,7 @@ Owned<Trace> FittedWithin(const ArcFitLimits &limits, const Trace &outline) {
   return fitted;
 }
 
-// The outline as lines and arcs. Best is a fit that takes the corners as exact: those of a straight edge and of an arc
+// The outline as lines and arcs. Best is a fit that relies on exact corners: those of a straight edge and of an arc
 // beside it lie on no common circle, however short the edge is. But corners may be less exact, and free curves have no
 // arcs. Then that fit falls to pieces, and a looser one is taken.
 Owned<Trace> Fitted(double tolerance, const Trace &outline) {

@@ -161,8 +161,8 @@ Corners CornersOf(const Trace &piece) {
 }
 
 // The corner where the two picked sides of the curve meet. Round a closed curve two ways lead from one place to the
-// other, and the corner is on the way with fewer corners, or on the way whose sides are straight. If one way has no
-// corner, both places are on one side and have none between them, unless the curve has just one corner.
+// other. The corner is on the way with fewer corners or, if they have equally many, on the way whose sides are
+// straight. If one way has no corner, both places are on one side, unless the curve has just one corner.
 std::optional<Vec3> CornerBetween(const Trace &flat, TraceLocation a, TraceLocation b) {
   if (trace_CompareLocations(a, b) > 0) std::swap(a, b);
   Corners corners = CornersOf(*trace_ExtractBetween(WalkDirection::Forward, flat, a, b));

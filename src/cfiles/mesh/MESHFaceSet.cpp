@@ -92,8 +92,8 @@ void MESHFaceSet_AddTriangle(const Corners &corners, Mesh &mesh, std::set<Corner
   }
 }
 
-// Gives the slots of triangles without area to live ones. The edge would otherwise not know the live triangle that came
-// later, nor guard it.
+// Gives live triangles the places at their edges that went to triangles without area. Otherwise an edge would not know
+// the live triangle that came later, nor guard it.
 void ReplaceDeletedNeighbours(Mesh &mesh) {
   if (std::ranges::all_of(mesh.triangles, &MeshTriangle::IsLive)) return;
   for (MeshTriangle &triangle : mesh.triangles) {

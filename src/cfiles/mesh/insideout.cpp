@@ -38,8 +38,8 @@ struct Enclosure {
 
 enum class Normals { PointOut, PointIn, EncloseNothing };
 
-// Which way the normals point, if the surface is nearly closed. About any point the moments of a closed surface are (V,
-// 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its area adds up to nothing. How far they are from that says
+// Which way the normals point, if the surface is nearly closed. About any point a closed surface with the volume V has
+// the moments (V, 0, 0), (0, V, 0) and (0, 0, V), and its area adds up to nothing. How far the sums are from that says
 // how open a surface is.
 Normals NormalsOf(const Enclosure &sums, double mostOpen = kNearlyClosed) {
   const Vec3 centre = bbox_Centre(sums.box);
@@ -143,11 +143,10 @@ Pieces FirstSolidOf(Pieces pieces) {
   return pieces.first(count);
 }
 
-// Marks the triangles of the pieces if these, taken together, are inside out. Pieces that enclose nothing together are
-// judged in two groups:
-// - In the part's order a mirrored copy follows its original. Where the two touch or overlap, their volumes cancel out,
-//   but each half tells its own.
-// - Planes that were made to close the holes of a solid follow it, too, and may outweigh what it encloses.
+// Marks the triangles of the pieces if these, taken together, are inside out. Pieces that enclose nothing together may
+// be two groups, one behind the other in the part's order. Then each group is judged by itself:
+// - An original and its mirrored copy. Where the two touch or overlap, their volumes cancel out.
+// - A solid and the planes that were made to close its holes. The planes may outweigh what the solid encloses.
 void MarkTogether(MeshMark mark, Pieces pieces) {
   const Normals normals = NormalsOf(EnclosureOf(pieces));
   if (normals == Normals::PointIn) {

@@ -90,7 +90,7 @@ class EdgeChainer {
     chain.push_back(place);
   }
 
-  // Makes the chain from that index on a trace, and takes it out of the chain.
+  // Moves the chain from the index `first` on into a new trace.
   void MoveOut(int first, TraceList &list) {
     Trace &trace = *trace_AppendToList(ring_Create<TracePoint>(), list)->trace;
     for (const int place : std::span(chain).subspan(first)) {

@@ -41,8 +41,8 @@ struct Rim {
     normals += Distance(from, to) * UnitOrZero(Cross(inTriangle, to - from));
   }
 
-  // Whether the rim is that of a hole in a plane, and not the end of a tube. The normals give the whole length for a
-  // hole and 0 for a tube, so the limit is halfway.
+  // Whether the rim is that of a hole in a plane, and not of a narrow gap or the end of a tube. The normals add up to
+  // the whole length at a hole and to 0 at a tube, so the limit is halfway.
   bool IsHole(double narrowest) const {
     return isClosed && 2 * Length(area) >= narrowest * length && Dot(normals, UnitOrZero(area)) > length / 2;
   }

@@ -17,7 +17,7 @@ bool IsOnSide(const Vec3 &place, const BoundingBox &range) {
   return !bbox_ContainsPoint2D(place, core);
 }
 
-// The triples with vertices at the same point made one, without the triangles that collapse. Along a seam and at a
+// The triples, after vertices that meet were made one, and without the triangles that collapse. Along a seam and at a
 // pole, places on the sides of the range meet in space.
 VertexNumbers Welded(const BoundingBox &range, std::span<const Vec3> places, const ElemArray<MeshVertex> &vertices,
                      std::span<const int> triples) {

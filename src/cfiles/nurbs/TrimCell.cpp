@@ -66,7 +66,7 @@ std::vector<int> OrderBy(Run::Place Run::*place, const std::vector<Run> &runs) {
   return order;
 }
 
-// Joins the runs to closed polygons. Along the line, the n-th exit leads to the n-th entry.
+// Joins the runs into closed polygons. Along the line, the n-th exit leads to the n-th entry.
 void JoinRuns(std::vector<Run> runs, std::vector<TrimPolygon> &polygons) {
   if (runs.size() == 1) return polygons.push_back(std::move(runs[0].points));
   const std::vector<int> exits = OrderBy(&Run::exit, runs), entries = OrderBy(&Run::entry, runs);

@@ -122,8 +122,8 @@ void ClsComposer::RestoreSettings(const ClsModes &wanted) {
   if (!isOn(wanted.cutcom) && isOn(current.cutcom)) AppendKeyword("CUTCOM", "OFF");
 }
 
-// Returns to the cutting feed if the records so far have left it, and `wanted` has no record that sets one: what holds
-// before the first marker or feed has no record of its own to repeat.
+// Says by a marker or COLOR record that cuts follow, if `wanted` has neither but the records so far say otherwise or
+// set a speed that `wanted` lacks. What holds before the first marker or feed has no record of its own to repeat.
 void ClsComposer::AppendCutIfNeeded(const ClsModes &wanted) {
   if (std::ranges::any_of(wanted.speeds, SetsClass)) return;
   const auto last = std::find_if(current.speeds.rbegin(), current.speeds.rend(), SetsClass);

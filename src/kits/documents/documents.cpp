@@ -137,8 +137,8 @@ Status SldprtDocument::Open(const std::string &path) {
   return Status::Ok;
 }
 
-// Finds the number by which the streams of the marked configuration are named. It follows a class name, or a reference
-// back to the class, then a 1 and a text.
+// Finds the number by which the streams of the marked configuration are named. It stands behind a class name, or a
+// reference back to the class, a 1 and a text.
 std::optional<int> SldprtDocument::MarkedConfiguration() const {
   constexpr std::string_view kTextMark = "\x01\0\0\0\xFF\xFE\xFF"sv;
   std::string header;
@@ -157,7 +157,7 @@ std::optional<int> SldprtDocument::MarkedConfiguration() const {
 // The version of the document, or -1 if it can't be told.
 int SldprtDocument::Version() const {
   constexpr int kFewestMembers = 4, kMostMembers = 64;
-  // The newer container is younger than any version that matters.
+  // A PackedFile is younger than any version that matters.
   if (!dynamic_cast<const CompoundFile *>(file.get())) return std::numeric_limits<int>::max();
   std::vector<std::string_view> members;
   for (const StreamEntry &entry : file->Entries()) {
@@ -172,7 +172,7 @@ int SldprtDocument::Version() const {
 
 bool SldprtDocument::HasPartition() const { return Version() >= kFirstVersionWithPartitions; }
 
-// Reads the first stream with this path that can be read: in the newer container other data may look like a stream.
+// Reads the first stream with this path that can be read: in a PackedFile other data may look like a stream.
 Status SldprtDocument::Read(const std::string &path, std::string &data) const {
   Status status = Status::NoValidData;
   for (const StreamEntry &entry : file->Entries()) {

@@ -163,8 +163,8 @@ std::string NameOf(const Entity &entity) {
   return named ? TextOf(part->Formation()->OfProduct()->Name()) : "";
 }
 
-// Notes the level for all that is on the layer. It is the number that names the layer, or else `level`, the layer's
-// place among the layers.
+// Notes the level for all that is on the layer. The level is the number that names the layer, or else `level`, the
+// layer's place among the layers.
 void NoteLayer(const StepVisual_PresentationLayerAssignment &layer, int level, Catalogue &catalogue) {
   const std::string name = TextOf(layer.Name());
   std::from_chars(name.data(), name.data() + name.size(), level);

@@ -122,7 +122,7 @@ class CurveSplitter {
     return between;
   }
 
-  // Adds the knots at which the curve bends sharply.
+  // Adds the knots at which the curve may bend sharply.
   void AddKnots(const Range &range, std::vector<double> &cuts) const {
     const Handle(Geom_BSplineCurve) spline = curve.BSpline();
     const double period = curve.IsPeriodic() ? curve.Period() : 0;

@@ -308,7 +308,7 @@ double SurfaceFoot::TurnTo(const gp_Pnt &point, const gp_Pnt &ofProfile) const {
 }
 
 // Where the search starts on a surface that a line makes by turning about the axis. The line goes on beyond the axis,
-// so it takes the point's distance from the axis twice, and there are two candidates.
+// and the point may be nearest to it on either side, so there are two candidates.
 gp_Pnt2d SurfaceFoot::StartOnTurnedLine(const gp_Pnt &point) const {
   const gp_Ax1 axis = surface.AxeOfRevolution();
   const gp_Lin line = surface.BasisCurve()->Line();

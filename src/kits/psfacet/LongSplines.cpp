@@ -36,7 +36,7 @@ class StraightPiece {
     }
   }
 
-  // Appends the knots of the piece. The knot at which it begins was the last, and now gets as many as the degree.
+  // Appends the knots of the piece. It begins at what was the last knot, whose multiplicity falls to the degree.
   void AddKnots(int degree, double direction, std::vector<double> &all, std::vector<int> &mults) const {
     if (knots.empty()) return;
     const double end = all.back();

@@ -188,12 +188,12 @@ class Bridges {
     return period > 0 ? gp_XY(std::remainder(Across(step), period), step.Y()) : step;
   }
 
-  // The place that follows `before` in the outline, in the upright plane again. A corner that the outline passes twice
-  // has the same place both times, to the last bit.
+  // Where the outline comes to a corner after `before`: the corner's own place, moved by whole periods.
   gp_XY PlaceAfter(const gp_XY &before, const gp_XY &place) const {
     const gp_XY step = Step(before, place);
     if (lean == 0) return before + step;
     const double x = before.X() + step.X() - lean * step.Y();
+    // `x` only tells the period: a corner that the outline passes twice has the same place both times, to the last bit.
     return place + gp_XY(period * std::round((x - place.X()) / period), 0);
   }
 
@@ -310,8 +310,8 @@ class OutlineBuilder {
     });
   }
 
-  // Whether the loop is narrow and long, so that chords may have turned it. They don't turn a small round rim, which
-  // then is a hole in a ball or a ring.
+  // Whether the loop is so narrow and long that the chords of its edges may have turned it. They don't turn a small
+  // round rim, which then is a hole in a ball or a ring.
   bool IsNarrow(const FaceLoop &loop) const {
     double length = 0;
     gp_XY before = loop.corners.back().place;

@@ -235,7 +235,7 @@ std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, double offse
   return std::make_unique<PlainSurface>(FormOf(node, geometry), offset);
 }
 
-// By how much the parameters of our curve are larger than those in the data. An intersection counts the lengths of its
+// The factor from the curve's parameters in the data to those of our curve. An intersection counts the lengths of its
 // chords, as the spline that replaces it does.
 double ParameterScaleOf(const TransmitNode &curve) {
   switch (curve.Type()) {

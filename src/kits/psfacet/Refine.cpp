@@ -82,7 +82,8 @@ class Refiner {
     }
   }
 
-  // Flips sides to make the triangles as round as can be, where lengths count by the surface's bend.
+  // Flips sides to make the triangles as round as can be. A length counts the more, the more the surface bends along
+  // it.
   void Flip() {
     std::size_t most = 100 * changed.size() + 1000;
     while (!changed.empty() && most-- > 0) {

@@ -44,7 +44,7 @@ void ForgetFailure() {
   session.explanation.clear();
 }
 
-// Has the engine ask the session whether to cancel. This library has a host table of its own.
+// Lets long work ask the session whether to cancel. This library has a host table of its own.
 void ListenForCancel() {
   host_Table().pumpMessages = [] {
     const auto isCancelled = kernel_Session().isCancelled;

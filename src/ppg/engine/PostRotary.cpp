@@ -103,7 +103,8 @@ bool Arrive(PostRun &run, const AxisSlots &axis) {
   return postmath_Differ(before, angle, run.definition.GENERALMOTION_NumOfDecimalPlaces);
 }
 
-// Does the same for a GOTO. At a hole only the cycle's macro is written, which then has to name the angle.
+// Notes the new angle for a GOTO, and gives whether the axis has to move for it. At a hole only the cycle's macro is
+// written, which then has to name the angle.
 bool ArriveWithMove(PostRun &run, const AxisSlots &axis) {
   const bool turns = Arrive(run, axis);
   const auto cycleNames = [&](PostSlot slot) { return ppg_Mentions(post_CycleLines(run), run[slot].name); };

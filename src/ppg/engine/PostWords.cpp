@@ -182,8 +182,8 @@ const std::string *FirstLineToStartWith(PostRun &run, const PostLines &macro) {
   return hasSpeed && turns && !turnsTooLate ? nullptr : first;
 }
 
-// Starts the spindle at the end of the line or, where the line goes down but has no place for that, in a block before
-// it. Gives whether it does.
+// Starts the spindle at the end of the line or, if the line goes down but has no place for that, in a block before it.
+// False if the line neither has a place nor goes down.
 bool StartSpindleWith(PostRun &run, const std::string &line) {
   const PostMacroLine &parsed = run.macros.Line(line);
   const bool endsInComment = !post_WithoutComments(line + '.', run.definition).ends_with('.');

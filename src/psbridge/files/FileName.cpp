@@ -59,8 +59,8 @@ std::string PathOf(int kind, int form, bool hasFormSuffix, std::string_view key)
   return IsSound(path) ? path : "";
 }
 
-// The file with this path, be it in capitals or not; empty if there is none. The one whose name before the extension is
-// the same to the letter goes first.
+// The file with this path, whatever the case of its name; empty if there is none. Of several, the one whose name before
+// the extension is the same to the letter goes first.
 std::string InAnyCase(const std::string &path) {
   const std::filesystem::path wanted(path);
   const std::filesystem::path folder = wanted.has_parent_path() ? wanted.parent_path() : ".";

@@ -27,7 +27,7 @@ void tah_CopyLevel(const ZLevel &source, ZLevel &level);
 
 // Replaces the level's nest by a flat list, a node for each of its regions.
 void tahnest_MakeLevelNestNodes(ZLevel &level);
-// The same for the finishing passes, on copies.
+// Adds a copy of each of the level's regions for the finishing passes, with a node of its own.
 void tahnest_CopyLevelNestNodes(ZLevel &level);
 
 // Moves the curves of all levels, from the highest down, to `curves`, and appends a node for each.

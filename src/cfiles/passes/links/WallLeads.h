@@ -38,7 +38,8 @@ class WallLeads {
   using Ways = std::unordered_map<const ClsRecord *, Way>;
 
   void NoteWall(const ClsMove &move, const ClsRecord &cutcom);
-  // To or from the way that is kept. A lead that is cut away still tells where it is clear.
+  // The outer end of a lead to or from this position, where the `kept` way begins or ends. If the other way, which is
+  // cut away, was a lead, it still tells where it is clear.
   std::optional<Vec3> Lead(const ClsRecord &position, const Ways &kept, const Ways &cut, double along,
                            const ClsRecord &cutcom) const;
   bool MeetsWall(const Vec3 &point, const Vec3 &outside) const;

@@ -64,8 +64,8 @@ class Fitter {
     run.clear();
   }
 
-  // With how many points the search for an arc begins. Four points of a dense run are too close together to tell a
-  // circle.
+  // The number of points with which the search for an arc begins. Four points of a dense run are too close together to
+  // tell a circle.
   std::size_t FirstCount(Points points) const {
     const double reach = std::max(params.fitTolerance, params.minArcLength / 2);
     std::size_t count = kFewestPoints;

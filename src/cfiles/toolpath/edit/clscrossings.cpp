@@ -85,7 +85,8 @@ class Raiser {
     if (!stop.crosses && leaves && !rises) Await(MotionCode::Retract, record, lift);
   }
 
-  // Keeps the lifted record until the block is over: it belongs behind the end of a helix, which counts its points.
+  // Puts off a marker and the record, raised by `lift`, until the block is over. They belong behind the end of a helix,
+  // which counts its points.
   void Await(MotionCode code, const ClsRecord &record, double lift) {
     marker = code;
     pending = record;

@@ -36,7 +36,7 @@ std::optional<WindingPath> PathOf(const Winding &winding, const Vec3 &end) {
   return path;
 }
 
-// Deletes the arcs that were fitted to a helix or spiral, for posts that don't know it.
+// Deletes the arcs that were fitted to a helix or spiral. They were meant for posts that don't know such a curve.
 void DropArcs(ClsRecord &circle, const ClsRecord &end, ClsToolpath &toolpath) {
   for (ClsRecord *record = circle.next; record != &end;) {
     ClsRecord &current = *std::exchange(record, record->next);

@@ -34,7 +34,7 @@ Bits Bits::StringsBefore(std::uint64_t endBit) const {
   return Between(sizeAt - size, sizeAt);
 }
 
-// Takes a number of so many bits. They are at most 8, so they lie in two bytes.
+// Takes a number of `count` bits. They are at most 8, so they lie in two bytes.
 int Bits::Few(int count) {
   const std::uint64_t first = position;
   Skip(count);

@@ -25,8 +25,8 @@ Shape ReadEllipse(Record record, Context) {
                      record.Real(40, 1), record.Real(41),  record.Real(42, 2 * std::numbers::pi)};
 }
 
-// The degree follows from the knots and control points that are there. The stated counts are not trusted, and may be
-// missing with the degree.
+// Reads a spline. Its degree follows from the knots and control points that are there. The stated counts are not
+// trusted, and may be missing, as may the degree.
 Shape ReadSpline(Record record, Context) {
   OdDbSpline spline{.closed = (record.Int(70) & kClosed) != 0,
                     .knots = record.Reals(40),

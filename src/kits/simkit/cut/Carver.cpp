@@ -183,7 +183,7 @@ class SweepBeyond : SweepWalk<SweepBeyond> {
   static constexpr bool TakeUnasked(const Block &) { return false; }
   static void TakeBlock(const Block &) {}
 
-  // Whether the block has material beside it on this side of the face. Only a block at the face can have any.
+  // Whether the block has material beside it in this slab. Only a block at the face between the slabs can have any.
   bool HasMaterial(const Block &block) const {
     const Int3 here = block.corner - kSteps[way] * block.size, tile = here >> kTileShift;
     return tile != block.corner >> kTileShift &&

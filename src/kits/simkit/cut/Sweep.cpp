@@ -47,9 +47,9 @@ void Sweep::AtEach(std::span<const Vec3> points, std::span<Tangent> tangents) co
     tangents[k] = ToGrid(Least(locals[k], passings[k], kExact * cell, DBL_MAX));
 }
 
-// A lower bound for the distance between the two moments, with its gradient. The distance is convex in time, so it lies
-// above where the two tangents meet. Their gradients, blended so that the slope is 0, give a plane that holds for the
-// whole move, also where the least is a kink.
+// How near the piece comes to the point between the two moments, as a lower bound. The distance is convex in time, so
+// it lies above where the two tangents meet. Their gradients, blended so that the slope is 0, give a plane that holds
+// for the whole move, also where the least is a kink.
 Tangent Sweep::LeastBetween(const Vec3 &point, Moment early, Moment late, double slack, double enough) const {
   for (int round = 0;; ++round) {
     const double perSlope = 1 / (late.slope - early.slope), share = -early.slope * perSlope;

@@ -53,8 +53,9 @@ Fit FitPlanes(Edges edges, double pullOfEach) {
   return fit;
 }
 
-// The fitted point, moved further out. The triangles of a round surface sag more than the least-squares points of large
-// blocks stand out, which would cost volume. At flats and sharp edges the planes miss nothing, and the point stays.
+// The fitted point, moved farther from the mean of the crossings. The triangles of a round surface sag more than the
+// least-squares points of large blocks stand out, which would cost volume. At flats and sharp edges the planes miss
+// nothing, and the point stays.
 Vec3 AgainstSag(Edges edges, const Fit &fit, double blockSize) {
   constexpr double kMakeUp = 0.6;  // found on round bars and balls
   double squares = 0;

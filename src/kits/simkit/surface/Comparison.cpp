@@ -57,9 +57,9 @@ Comparison::Column Comparison::ColumnAt(const Vec3 &point) const {
   return column;
 }
 
-// Whether the point is inside the part, by how the faces above it wind around it. Where the faces on the line through
-// the point don't close, it may only have met a crack between two of them. The point is at least the inner limit from
-// the part, so a line that close serves as well.
+// Whether the point is inside the part, judged by the faces that an upright line through it meets. If these don't
+// close, the line may only have met a crack between two of them. The point is at least the inner limit from the part,
+// so a line as close as that serves as well.
 bool Comparison::IsInside(const Vec3 &point, bool isRawSide) const {
   Column column;
   for (const Vec3 &aside : {Vec3{0.9, 0.3, 0}, Vec3{-0.3, 0.9, 0}, Vec3{}}) {
