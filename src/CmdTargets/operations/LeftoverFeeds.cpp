@@ -53,14 +53,16 @@ class Comparison {
            feeds.cutFeed > kMost * listedPerTooth * feeds.spindleSpeed * teeth;
   }
 
-  // For thin mills the list has speeds that no spindle reaches.
+  // For thin mills the list has speeds that no spindle reaches. Data for another tool material may be too fast for this
+  // one, so they never raise the speed.
   MopFeedsSpeeds OwnFeeds() const {
     constexpr double kUsualSpindle = 8000;
     MopFeedsSpeeds own = feeds;
     own.loadedDiameter = leftoverfeeds_LoadedDiameter(tool, width);
     own.surfaceSpeed = IsSpeedTyped() ? 0 : feeds_SurfaceSpeed(units, listed);
     own.feedPerTooth = listedPerTooth;
-    const double most = IsSpeedTyped() ? feeds.spindleSpeed : std::max(feeds.spindleSpeed, kUsualSpindle);
+    const bool mayRise = !IsSpeedTyped() && FindFor(ToolMaterial()).surfaceSpeed > 0;
+    const double most = mayRise ? std::max(feeds.spindleSpeed, kUsualSpindle) : feeds.spindleSpeed;
     own.spindleSpeed = std::min(SpindleSpeed(listed), most);
     feeds_SetCutFeed(std::min(feeds_CutFeed(units, listedPerTooth, own.spindleSpeed, teeth), feeds.cutFeed), own);
     return own;
@@ -71,17 +73,29 @@ class Comparison {
 
   const std::string &Milling() const { return part.feedsDatabase->GetTypes()[0]; }
 
+  // The list's first tool material stands for one that it doesn't know, as in Load Feeds/Speeds.
+  const std::string &ToolMaterial() const {
+    const CFeedsSpeedsDatabase::Keys &known = part.feedsDatabase->GetToolMaterials();
+    const auto found = std::ranges::find(known, Tool_Record(tool).material);
+    return found == known.end() ? known[0] : *found;
+  }
+
   // The data for the tool's material. If the list has none, the first tool material counts that has data for this
-  // stock. For a drill, data for milling count where a tool material has none for drilling, as in Load Feeds/Speeds.
+  // stock.
   FeedsSpeedsEntry FindListed() const {
     CFeedsSpeedsDatabase::Keys toolMaterials = part.feedsDatabase->GetToolMaterials();
-    toolMaterials.insert(toolMaterials.begin(), Tool_Record(tool).material);
+    toolMaterials.insert(toolMaterials.begin(), ToolMaterial());
     for (const std::string &material : toolMaterials) {
-      const FeedsSpeedsEntry drilling = tool.drill ? Find("Drilling", material) : FeedsSpeedsEntry{};
-      const FeedsSpeedsEntry entry = drilling.surfaceSpeed > 0 ? drilling : Find(Milling(), material);
+      const FeedsSpeedsEntry entry = FindFor(material);
       if (entry.surfaceSpeed > 0) return entry;
     }
     return {};
+  }
+
+  // For a drill, data for milling count where a tool material has none for drilling, as in Load Feeds/Speeds.
+  FeedsSpeedsEntry FindFor(const std::string &toolMaterial) const {
+    const FeedsSpeedsEntry drilling = tool.drill ? Find("Drilling", toolMaterial) : FeedsSpeedsEntry{};
+    return drilling.surfaceSpeed > 0 ? drilling : Find(Milling(), toolMaterial);
   }
 
   // Zeros where the list has none.
@@ -111,12 +125,13 @@ class Comparison {
 };
 
 // The operation before the new one, if it has the same tool and the speeds of `own`, so that the new one can go on with
-// its feeds. Null if another speed was typed there, or another material chosen.
+// its feeds. Null if another speed was typed there, another material chosen, or a lower feed typed since.
 const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own, const PartModel &part) {
   const MopRecord *last = part.GetOperationBeforeNew();
   const bool isSame = last && last->tool == op.tool && last->feeds &&
                       last->feeds->loadedDiameter == own.loadedDiameter &&
-                      last->feeds->surfaceSpeed == own.surfaceSpeed && last->feeds->spindleSpeed == own.spindleSpeed;
+                      last->feeds->surfaceSpeed == own.surfaceSpeed && last->feeds->spindleSpeed == own.spindleSpeed &&
+                      last->feeds->cutFeed <= op.feeds->cutFeed;
   return isSame ? last : nullptr;
 }
 

@@ -108,13 +108,14 @@ class HurriedDay {
     return bit;
   }
 
+  const std::optional<Data> &DataFor(const Bit &bit, int material) const {
+    return bit.IsDrill() && stock.drilling[material] ? stock.drilling[material] : stock.milling[material];
+  }
   // The third material is unknown to the list.
+  const std::optional<Data> &OwnDataOf(const Bit &bit) const { return DataFor(bit, bit.material % 2); }
   const Data &DataOf(const Bit &bit) const {
-    for (const int material : {bit.material % 2, 0, 1}) {
-      if (bit.IsDrill() && stock.drilling[material]) return *stock.drilling[material];
-      if (stock.milling[material]) return *stock.milling[material];
-    }
-    throw std::logic_error("no data");
+    if (OwnDataOf(bit)) return *OwnDataOf(bit);
+    return *DataFor(bit, DataFor(bit, 0) ? 0 : 1);
   }
   static double PerTooth(const Bit &bit, const Data &data) { return data.perTooth * std::min(bit.width / 6, 1.0); }
 
@@ -151,7 +152,7 @@ class HurriedDay {
     const MopFeedsSpeeds before = Feeds();
     Bit bit = AnyBit();
     while (!bit.HasOwnData()) bit = AnyBit();
-    feeds_SetCutFeed(before.cutFeed * 1.5, Feeds());
+    feeds_SetCutFeed(before.cutFeed * random.Real(0.2, 2), Feeds());
     leftoverfeeds_NoteTyped(before, ToolFor(bit), Feeds());
     if (bit.width >= std::abs(loaded.diameter)) return;
     loaded = {bit.LoadedDiameter(), Feeds().spindleSpeed > LoadedTurns(Feeds(), bit)};
@@ -168,10 +169,11 @@ class HurriedDay {
     return burns || breaks;
   }
 
-  // By the list, but without more feed, and without turns that no spindle has.
+  // By the list, but without more feed, and without turns that no spindle has, or that only suit another tool material.
   std::pair<double, double> FeedsFor(const Bit &bit) {
     const Data &data = DataOf(bit);
-    const double most = Feeds().surfaceSpeed == 0 ? Feeds().spindleSpeed : std::max(Feeds().spindleSpeed, 8000.0);
+    const bool mayRise = Feeds().surfaceSpeed != 0 && OwnDataOf(bit);
+    const double most = mayRise ? std::max(Feeds().spindleSpeed, 8000.0) : Feeds().spindleSpeed;
     const double turns = std::min(Turns(data.speed, bit.width), most);
     return {turns, std::min(PerTooth(bit, data) * turns * bit.teeth / Unit(), Feeds().cutFeed)};
   }
@@ -192,7 +194,7 @@ class HurriedDay {
     const auto isForSame = [&](const MopFeedsSpeeds &last) {
       const double surfaceSpeed = before.surfaceSpeed == 0 ? 0 : SurfaceSpeed(DataOf(bit).speed);
       return operations.back().loaded.diameter == bit.LoadedDiameter() && last.surfaceSpeed == surfaceSpeed &&
-             last.spindleSpeed == listed.first;
+             last.spindleSpeed == listed.first && last.cutFeed <= before.cutFeed;
     };
     const MopRecord *const last = part.GetOperationBeforeNew();
     const bool goesOn = isTooMuch && last && tool == last->tool && isForSame(*last->feeds);
