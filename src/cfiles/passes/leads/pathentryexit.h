@@ -36,6 +36,9 @@ struct LeadRules {
   // to this start, and its level way in, if it has one. A ramp takes the place of a connection that begins there, also
   // of one that switches the compensation on.
   std::function<bool(const Vec3 &start, bool switchesOn, Owned<Trace> &way)> comesIn;
+  // Asked where that gives no way: one that comes onto a closed first pass elsewhere and runs along it to its start.
+  // May be empty, or give null.
+  std::function<Owned<Trace>(const Trace &pass)> comesInAlong;
   std::function<void(const Vec3 &start)> plunges;  // called where it has no ramp either
   // Called for every end of a pass list that was to have a level lead and has no room for one, or none for the line
   // that switches the compensation.

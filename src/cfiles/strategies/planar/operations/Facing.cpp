@@ -11,6 +11,8 @@
 #include "cfiles/strategies/planar/part/LinkFloors.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/near/TraceCross.h"
 
 namespace {
@@ -80,6 +82,20 @@ class WaysIn {
     return true;
   }
 
+  // For a closed pass to whose start no way leads: a way that comes onto the pass next to one of the block's sides, and
+  // runs along it to its start. Null where none is free, or each would cut a groove into a face that was milled before.
+  Owned<Trace> FindAlong(const LeadRules &rules, const Trace &pass) {
+    if (!trace_IsClosedXY(pass)) return nullptr;
+    const bool wasMilled = standing && !standing->cuts.empty();
+    for (auto &[length, line, way] : DetoursTo(pass)) {
+      if (DistanceXY(line[0], line[1]) > run.longestWayIn || !IsFreeAbove(line)) continue;
+      if ((wasMilled && !IsClearBeyondRim(line)) || IsBlocked(rules, *trace_MakePolyline(line))) continue;
+      here.push_back(line);
+      return std::move(way);
+    }
+    return nullptr;
+  }
+
   // On the nearest cut the tool comes down without meeting anything. False where none has taken what stood under its
   // middle.
   bool FindOverCuts(const LeadRules &rules, double radius, const ZLevel &level, const Vec3 &start,
@@ -108,6 +124,41 @@ class WaysIn {
     return *std::ranges::min_element(ways, {}, LengthXY);
   }
 
+  struct Detour {
+    double length = 0;  // of the part along the pass
+    Line line;          // on which the tool comes onto the pass
+    Owned<Trace> way;   // both
+  };
+
+  // Where the pass is nearest to the side.
+  static Detour DetourFrom(const Line &side, const Trace &reversedPass) {
+    const TraceApproach nearest = trace_ClosestApproach(reversedPass, *trace_MakePolyline(side));
+    const Vec3 &place = nearest.point1, out{nearest.point2.x, nearest.point2.y, place.z};
+    TraceList pieces;
+    trace_SplitAtLocation(reversedPass, {&reversedPass, nearest.element1.startNode, place, nearest.t1}, pieces);
+    Owned<Trace> way = std::move(pieces.head->trace);
+    const double length = trace_GetLengthXY(*way);
+    trace_AppendPoint(*way, out);
+    trace_RemoveDegenerateElements(way);
+    if (way) ring_Reverse(*way);
+    return {length, {out, place}, std::move(way)};
+  }
+
+  // One from each side of the block. The one with the shortest run along the pass comes first.
+  std::vector<Detour> DetoursTo(const Trace &pass) const {
+    const Owned<Trace> reversedPass = trace_Copy(pass);
+    ring_Reverse(*reversedPass);
+    BoundingBox around = block;
+    bbox_ExpandBy(around, run.radius + passlink_AirGap());
+    const Owned<TraceListNode> sides = trace_MakeBoxRectangleNode(around);
+    std::vector<Detour> detours;
+    for (const TraceElement &side : trace_Elements(*sides->trace)) {
+      detours.push_back(DetourFrom({side.Start(), side.End()}, *reversedPass));
+    }
+    std::ranges::sort(detours, {}, &Detour::length);
+    return detours;
+  }
+
   // Where the level above has come in, only one level stands.
   bool IsFreeAbove(const Line &line) const {
     if (isFirst) return firstTop >= block.max.z - run.tolerance || WasCleared(line);
@@ -117,17 +168,21 @@ class WaysIn {
     });
   }
 
-  // By earlier operations, but for a rim that this level can take as well. What lies beyond the tool's reach on the
-  // passes is not to get a groove.
+  // Whether earlier operations have cleared the way. They may have left a rim that this level can take as well.
   bool WasCleared(const Line &line) const {
     if (!standing || !standing->IsKnown()) return false;
     const auto &[out, start] = line;
     const double cell = standing->map.cellSize;
     const double mostTop = std::max(firstTop + cell / 2, start.z + path25_MostOnLine(run)) + run.tolerance;
-    const Vec3 rim = Lerp(start, out, std::min(run.radius / DistanceXY(start, out), 1.0));
     const StandingTool tool{.flutes = TPOS_Disc(std::max(run.radius - kDoubtfulCells * cell, 0.0))};
-    return standing_LowestTip(*standing, tool, start, out) <= mostTop &&
-           standing_CoreTop(*standing, 0, rim, out) <= start.z;
+    return standing_LowestTip(*standing, tool, start, out) <= mostTop && IsClearBeyondRim(line);
+  }
+
+  // Whether nothing is left on the way beyond the tool's reach on the passes: the tool would cut a groove into that.
+  bool IsClearBeyondRim(const Line &line) const {
+    const auto &[out, start] = line;
+    const Vec3 rim = Lerp(start, out, std::min(run.radius / DistanceXY(start, out), 1.0));
+    return standing_CoreTop(*standing, 0, rim, out) <= start.z;
   }
 
   static bool CrossesFace(const Trace &face, const Trace &way) {
@@ -175,6 +230,10 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
       return waysIn.Find(rules, face, start, way) ||
              (switchesOn && waysIn.FindOverCuts(rules, walls.cutRadius, level, start, way));
     };
+    const bool isPlain = walls.tree.head->children.empty() && !walls.hasIslandsBelow;
+    if (isPlain && run.cut.pattern != CutPattern::Linear) {
+      rules.comesInAlong = [&](const Trace &pass) { return waysIn.FindAlong(rules, pass); };
+    }
     rules.plunges = [&](const Vec3 &start) { waysIn.missing.push_back(start); };
   }
   return pathentryexit_AddEntryExitToTree(rules, level.nest);
@@ -194,7 +253,7 @@ Status DoubtPlunges(const std::vector<Vec3> &bottoms, const PlanarRun &run) {
 Status Face(PlanarRun &run) {
   const StandingStock *standing = nullptr;
   const bool knowsBlock = bbox_IsValid(run.job.boxes.stock);
-  if (!run.cut.useGivenZ && knowsBlock && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
+  if (knowsBlock && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
   QX_TRY(path25_PrepareAreas({}, run));
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
@@ -218,7 +277,10 @@ Status Face(PlanarRun &run) {
   const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
     return AddLeads(others, walls, run, waysIn, level);
   };
-  QX_TRY(path25_CutAreas({.splitNested = false, .standing = standing, .makePasses = makePasses, .addLeads = addLeads},
+  QX_TRY(path25_CutAreas({.splitNested = false,
+                          .standing = run.cut.useGivenZ ? nullptr : standing,
+                          .makePasses = makePasses,
+                          .addLeads = addLeads},
                          run));
 
   const auto makeFloor = [&] {
