@@ -336,7 +336,7 @@ Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, 
   return Status::Ok;
 }
 
-double path25_MostOnLine(const PlanarRun &run) { return MostStepsOf(StepOf(false, run.cut)) + run.tolerance; }
+double path25_MostOfFirstCut(const PlanarRun &run) { return MostStepsOf(StepOf(false, run.cut)) + run.tolerance; }
 
 void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run) {
   const Step step = StepOf(false, run.cut);

@@ -43,5 +43,5 @@ Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, 
 
 // The most that a first cut may take, however wide it is. For what runs on lines (LineDoubts.h) the question about one
 // that takes more.
-double path25_MostOnLine(const PlanarRun &run);
+double path25_MostOfFirstCut(const PlanarRun &run);
 void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run);

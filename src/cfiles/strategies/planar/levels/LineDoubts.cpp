@@ -121,7 +121,7 @@ void path25_NoteLips(double top, std::span<const double> levels, PlanarRun &run)
 }
 
 void path25_NoteFirstCuts(const TraceList &passes, double lowest, PlanarRun &run) {
-  const double most = path25_MostOnLine(run);
+  const double most = path25_MostOfFirstCut(run);
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
   for (const TraceListNode &pass : passes) {
     if (top - std::max(trace_GetBoundingBox(*pass.trace).min.z, lowest) <= most) continue;
@@ -144,7 +144,7 @@ Status path25_DoubtLines(const PlanarRun &run) {
   if (!isAtBottom) path25_DoubtBelowStock(run);
   if (isAtBottom || run.depths.firstMoves.empty() || !run.job.findStandingPoints) return Status::Ok;
   double depth = 0;
-  QX_TRY(FindMaterialOverLines(path25_MostOnLine(run), run, depth));
+  QX_TRY(FindMaterialOverLines(path25_MostOfFirstCut(run), run, depth));
   if (depth > 0) path25_DoubtMaterialOverLine(depth, run);
   return Status::Ok;
 }

@@ -173,7 +173,7 @@ class WaysIn {
     if (!standing || !standing->IsKnown()) return false;
     const auto &[out, start] = line;
     const double cell = standing->map.cellSize;
-    const double mostTop = std::max(firstTop + cell / 2, start.z + path25_MostOnLine(run)) + run.tolerance;
+    const double mostTop = std::max(firstTop + cell / 2, start.z + path25_MostOfFirstCut(run)) + run.tolerance;
     const StandingTool tool{.flutes = TPOS_Disc(std::max(run.radius - kDoubtfulCells * cell, 0.0))};
     return standing_LowestTip(*standing, tool, start, out) <= mostTop && IsClearBeyondRim(line);
   }

@@ -1,7 +1,7 @@
 // Parts that are profiled close together. A pass that keeps off its own curve may still cut into the next part, and a
 // ball or a taper is wider where it passes a taller part.
 //
-//   OtherProfiles others(run);
+//   OtherProfiles others(run.tolerance, curves);
 //   QX_TRY(others.KeepOff(wall, nextTop, passes));
 //
 // A closed curve bounds another part only if the wall's own curve lies wholly on the side of it that is cut.

@@ -181,7 +181,7 @@ class Profiler {
   bool IsTooNearToAnother(const Trace &curve, const ZLevels &levels) const {
     const auto isCut = [](const ZLevel &level) { return path25_HasPasses(level.nest); };
     if (!trace_IsClosedXY(curve) || std::ranges::none_of(levels, isCut)) return false;
-    const double width = 2 * (distanceAbove - std::max(cut.stock, 0.0)) - run.tolerance / 2;
+    const double width = 2 * (lastDistance - std::max(cut.stock, 0.0)) - run.tolerance / 2;
     const auto stands = [&](const Trace *part) { return TopOf(*part) > bslist_GetLast(levels)->height; };
     return std::ranges::any_of(others.Facing(curve, width), stands);
   }
@@ -231,7 +231,7 @@ class Profiler {
       tah_CopyLevel(*pattern, level);
       QX_TRY(AddLeads(wall, &level == levels.head, isLast, level));
       if (levelsAbove) levelsAbove->Cut(pattern, level, wall.highestDistance - cut.stock);
-      distanceAbove = wall.distance;
+      lastDistance = wall.distance;
     }
     levelsAbove.reset();
     return Status::Ok;
@@ -358,7 +358,7 @@ class Profiler {
   bool KeepsToGroundAbove() const { return levelsAbove && !levelsAbove->IsEmpty(); }
 
   // The passes of a tool that grows wider move away from the wall, and their leads with them.
-  double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
+  double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - lastDistance); }
   // A shank moves the passes farther than a lead may leave the ground.
   double LeadLeewayOf(const ProfileWall &wall) const {
     const double sliver = path25_Sliver(run.job.tool), leeway = LeewayOf(wall) + std::min(wider, sliver);
@@ -396,8 +396,8 @@ class Profiler {
   const bool regionFirst, leadsEverywhere;
   double nextTop = -DBL_MAX;               // of the parts below the passes made last
   std::optional<LevelsAbove> levelsAbove;  // of the curve in work; none for one that the tool runs on
-  double distanceAbove = 0;
-  double wider = 0;  // than the levels above the one in work is, by a step of finishing
+  double lastDistance = 0;                 // of the wall, on the level that was cut last
+  double wider = 0;                        // than the levels above the one in work is, by a step of finishing
   std::set<const Trace *> withoutLead;
   std::optional<double> shallowestEnd;  // the least depth of the profiles that end above their last level
 };
