@@ -32,7 +32,8 @@ EndFrame pathentryexit_GetEndFrame(TraceEnd end, const TraceList &passes, const 
 
 Owned<Trace> Line(const Vec3 &from, const Vec3 &to) { return trace_MakePolyline(std::array{from, to}); }
 
-// There the control would take the tool square to one wall, and into the other.
+// Whether a closed pass starts in a corner. If the compensation were switched on there, the control would take the tool
+// square to one wall, and into the other.
 bool StartsInCorner(const Trace &closed) {
   constexpr double kLeastAgreement = 0.98;
   const Vec3 start = trace_GetEndPointAndTangent(TraceEnd::Start, closed).tangent;
@@ -63,7 +64,7 @@ class NodeLeads {
       if (appsup_CheckAbort()) return Status::Aborted;
       TraceList &passes = *lists[i];
       const bool isDown = std::exchange(staysDown, i + 1 < lists.size() && Meet(EndOf(passes), StartOf(*lists[i + 1])));
-      // The way in may tell how the tool leaves.
+      // The entry comes first: it may add a connection on which the tool also leaves.
       if (entries && !isDown && rules.comesIn) {
         if (!IsOnPass(StartOf(passes), {lists.begin(), i})) QX_TRY(ComeIn(passes));
       } else if (entries && !isDown && !OpensWithConnection(passes)) {
@@ -74,7 +75,8 @@ class NodeLeads {
     return Status::Ok;
   }
 
-  // On the longest elements first, away from corners.
+  // Gives a closed pass another start if its leads have no room. The longest elements are tried first, away from their
+  // corners.
   void MakeRoom(Owned<Trace> &pass) const {
     if (!trace_IsClosedXY(*pass) || HasRoom(*pass)) return;
     std::vector<std::pair<double, Vec3>> starts;
@@ -95,7 +97,7 @@ class NodeLeads {
   }
 
  private:
-  // There the ground is cut; not below a ramp.
+  // Whether a point lies on a pass of the lists, so that its ground is cut. Ramps don't count: they begin above it.
   static bool IsOnPass(const Vec3 &point, std::span<TraceList *const> lists) {
     const auto leadsOver = [&](const TraceListNode &pass) {
       return trace_FirstPosition(*pass.trace).z <= point.z + kPointTolerance &&
@@ -145,8 +147,8 @@ class NodeLeads {
     if (line && frame.compensated) pass_SetCutcom(Cutcom::Off, *line);
   }
 
-  // An approach switches the compensation on, or the connection before the last pass; the writer then takes the tool
-  // off the wall by itself.
+  // The frame of an end of the passes. It is compensated if an approach switches the compensation on, or the connection
+  // before the last pass. On that connection the writer also takes the tool back off the wall.
   EndFrame FrameOf(TraceEnd end, const TraceList &passes) const {
     EndFrame frame = pathentryexit_GetEndFrame(end, passes, borders);
     frame.compensated = rules.compensation && (params.approach.IsWanted() || HasWayBack(passes));
@@ -159,7 +161,7 @@ class NodeLeads {
     return code == Cutcom::LeftAndBack || code == Cutcom::RightAndBack;
   }
 
-  // Mixed cuts finish their walls as climb.
+  // Where the cuts are mixed, walls are finished by climb milling.
   bool WallIsOnTheLeft() const { return rules.direction == CutDirection::Conventional; }
 
   // Level leads.
@@ -212,7 +214,7 @@ class NodeLeads {
     return Status::Ok;
   }
 
-  // For the pass behind the connection.
+  // Makes a connection switch the compensation on for the pass after it.
   void SwitchOnAt(TraceListNode &connection, const TraceList &passes) const {
     const bool goesOn = connection.next != bslist_GetLast(passes);
     const Cutcom left = goesOn ? Cutcom::LeftToConnection : Cutcom::LeftAndBack;
@@ -225,7 +227,8 @@ class NodeLeads {
     return border.distance <= kOnBorder && pattern_IsOnOpenSide(point, *border.element);
   }
 
-  // The control needs a straight move towards the wall to switch its compensation on.
+  // Finds a curve off the wall, along the boundary, for the ramp to end on. From there a straight move leads to the
+  // start: the control needs one to switch its compensation on. Null if there is no room.
   Status FindWayOffTheWall(const Vec3 &start, Owned<Trace> &way) const {
     const double helixRadius = params.ramp.kind == MaterialEntry::HelixRamp ? params.ramp.helixRadius : 0;
     for (const double share : {1.0, 0.5, 0.25, 0.125}) {
@@ -240,7 +243,7 @@ class NodeLeads {
     return Status::Ok;
   }
 
-  // More may stand where it begins than over the pass.
+  // Makes a ramp that begins above the material, in a few tries: more may stand where it begins than over the pass.
   Owned<TraceListNode> MakeRamp(const RampSite &site) const {
     constexpr int kMostTries = 5;
     const Vec3 &start = trace_FirstPosition(site.pass);
@@ -274,7 +277,8 @@ class NodeLeads {
     return ramp;
   }
 
-  // The least gap would be taken for the start of another pass, and the tool would retract.
+  // Joins a ramp to the start of the passes, and returns the connection if there is one. A tiny gap is closed by a
+  // point on the ramp: even the least gap would be taken for the start of another pass, and the tool would retract.
   static TraceListNode *Connect(Trace &ramp, TraceList &passes) {
     const Vec3 end = trace_LastPosition(ramp), start = StartOf(passes);
     if (DistanceXY(end, start) > bs_GetTolerance(Tolerance::General)) {

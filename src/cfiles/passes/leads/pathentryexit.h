@@ -3,8 +3,8 @@
 // smaller, and left out where no size fits (SideLeads.h); so is a ramp without room (TAHOffset.h). Neither is a
 // failure.
 //
-// A list that starts where the one before it ends is not left and entered again. One that opens with a connection comes
-// in over cleared ground, and gets neither entry nor exit.
+// If a list starts where the one before it ends, the tool stays down, and there are no leads between them. A list that
+// opens with a connection comes in over cleared ground, and gets neither entry nor exit. `comesIn` can change that.
 #pragma once
 
 #include <functional>
@@ -19,8 +19,8 @@ struct LeadRules {
   double touchDistance = 0;  // that the tool's centre keeps from them: its cut radius and the stock
   double tolerance = 0;      // by which a lead may come nearer
   double ceiling = 0;        // of ramps
-  // Cutter compensation is switched on by the approach line, and off by the departure. These lines lie clear of the
-  // walls by the largest offset, and so does all that has no compensation.
+  // Cutter compensation is switched on by the approach line, and off by the departure. Both lead off the walls by the
+  // largest offset. A level lead without compensation that begins that far from the walls stays so.
   bool compensation = false;
   double largestOffset = 0;
   CutDirection direction = CutDirection::Climb;
@@ -30,29 +30,30 @@ struct LeadRules {
   std::function<bool(const Trace &lead, const Vec3 &onPass)> entersPart;
   // Whether a level lead takes more than its level's step.
   std::function<bool(const Trace &lead)> cutsTooDeep;
-  // The least height at which a ramp begins at a place: above the material, or the tool would plunge to it.
+  // The least height at which a ramp may begin at a place. It is above the material, for the tool plunges to the ramp.
   std::function<double(const Vec3 &place)> rampFrom;
-  // For a region that the tool comes into from the air, in place of the test for an open side: whether it needs no ramp
-  // to this start, and its level way in, if it has one. A ramp takes the place of a connection that begins there, also
-  // of one that switches the compensation on.
+  // Whether the tool gets to the start of a list without a ramp, and its level way there, if it needs one. Set this for
+  // regions that the tool enters from the air: it replaces the test for an open side. If it is false, a connection that
+  // opens the list is dropped, also one that switches the compensation on (`switchesOn`).
   std::function<bool(const Vec3 &start, bool switchesOn, Owned<Trace> &way)> comesIn;
-  // Asked where that gives no way: one that comes onto a closed first pass elsewhere and runs along it to its start.
-  // May be empty, or give null.
+  // Asked if `comesIn` is false: a way that comes onto the first pass elsewhere and runs along the pass to its start,
+  // or null.
   std::function<Owned<Trace>(const Trace &pass)> comesInAlong;
-  std::function<void(const Vec3 &start)> plunges;  // called where it has no ramp either
+  // Called if a list gets neither a way in nor a ramp: the tool goes straight down to its start.
+  std::function<void(const Vec3 &start)> plunges;
   // Called for every end of a pass list that was to have a level lead and has no room for one, or none for the line
   // that switches the compensation.
   std::function<void(const NestNode &node)> hasNoRoom;
 };
 
-// Where the level leads of a closed pass don't fit, in any size, it gets another start if there is one at which they
-// do. For lists of one pass.
+// Gives a closed pass another start if its level leads don't fit where it starts, in any size, but do elsewhere. Lists
+// of several passes stay as they are.
 void pathentryexit_MakeRoom(const LeadRules &rules, NestNode &node);
 
-// The node's boundary is the border of the tool's centre, with the region on its left, or the curve of a profile.
-// Aborted when the user cancels.
+// These add the leads to the pass lists of a node. Its boundary is the border of the tool's centre, with the region on
+// its left, or the curve of a profile. Aborted when the user cancels.
 Status pathentryexit_AddEntriesToNode(const LeadRules &rules, NestNode &node);
 Status pathentryexit_AddExitsToNode(const LeadRules &rules, NestNode &node);
 Status pathentryexit_AddEntryExitToNode(const LeadRules &rules, NestNode &node);
-// Every region, also those inside islands.
+// Adds the leads to every region of a tree, also to those inside islands.
 Status pathentryexit_AddEntryExitToTree(const LeadRules &rules, NestTree &tree);
