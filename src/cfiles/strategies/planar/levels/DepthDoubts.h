@@ -41,7 +41,7 @@ void path25_DoubtBelowStock(const PlanarRun &run);
 // are known to have cut it. Fails as the search for the standing stock does.
 Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand);
 
-// The most that a first cut may take, however wide it is. For what runs on lines (LineDoubts.h) the question about one
-// that takes more.
+// How deep a first cut may go through material, whatever the width of the tool.
 double path25_MostOfFirstCut(const PlanarRun &run);
+// Asks about a first cut that goes deeper than that, for operations that run on lines (LineDoubts.h).
 void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run);

@@ -35,7 +35,7 @@ Status SetBorders(double tolerance, const OtherFaces &others, PlanarRun &run, Ar
   return Status::Ok;
 }
 
-// All cuts of a level come before its passes along walls.
+// Finds the place nearest to a point on the cuts of a level. Its passes along walls don't count.
 TraceFoot NearestCut(const Vec3 &place, const ZLevel &level) {
   TraceFoot nearest;
   tracenest_ForEachNode(level.nest, [&](const NestNode &node, int) {
@@ -50,10 +50,10 @@ TraceFoot NearestCut(const Vec3 &place, const ZLevel &level) {
   return nearest;
 }
 
-// The level ways in from beside the block. What that has around its face is cut from the side, and not from above.
+// Finds level ways in from beside the block, so that the tool doesn't come down into the material around a face.
 class WaysIn {
  public:
-  // What stands may be unknown.
+  // The standing stock may be null or unknown.
   WaysIn(const PlanarRun &planarRun, const StandingStock *standingStock)
       : run(planarRun), block(planarRun.job.boxes.stock), standing(standingStock) {}
 
@@ -61,7 +61,7 @@ class WaysIn {
 
   bool KnowBlock() const { return bbox_IsValid(block); }
 
-  // Around a face that was milled before, the block may stand higher than what this level takes.
+  // Call this before asking for the ways into a level: it keeps those of the level above, which lower levels follow.
   void BeginLevel(const AreaWalls &walls) {
     const std::optional<double> top = run.cut.useGivenZ ? run.cut.givenZ : walls.standingTop;
     isFirst = walls.above->IsEmpty();
@@ -69,7 +69,8 @@ class WaysIn {
     above = std::exchange(here, {});
   }
 
-  // False when the start lies in the block, and the way there is long, blocked, or deeper than this level.
+  // Finds the shortest way to a start from beside the block, or none if the start is in the air already. False if the
+  // way is too long or blocked, crosses the face, or has more material over it than the level can take.
   bool Find(const LeadRules &rules, const Trace &face, const Vec3 &start, Owned<Trace> &way) {
     const Vec3 out = WayOut(start);
     if (start.z >= block.max.z || LengthXY(out) <= passlink_AirGap()) return true;
@@ -82,10 +83,11 @@ class WaysIn {
     return true;
   }
 
-  // For a closed pass to whose start no way leads: a way that comes onto the pass next to one of the block's sides, and
-  // runs along it to its start. Null where none is free, or each would cut a groove into a face that was milled before.
+  // Finds a way that comes onto a closed pass where the pass is nearest to a side of the block, and runs along the pass
+  // to its start. Null if the pass is open, or no such way is free.
   Owned<Trace> FindAlong(const LeadRules &rules, const Trace &pass) {
     if (!trace_IsClosedXY(pass)) return nullptr;
+    // A face that was milled before must not get a groove.
     const bool wasMilled = standing && !standing->cuts.empty();
     for (auto &[length, line, way] : DetoursTo(pass)) {
       if (DistanceXY(line[0], line[1]) > run.longestWayIn || !IsFreeAbove(line)) continue;
@@ -96,10 +98,12 @@ class WaysIn {
     return nullptr;
   }
 
-  // On the nearest cut the tool comes down without meeting anything. False where none has taken what stood under its
-  // middle.
+  // Finds the way to a start from the nearest cut of the level, on which the tool comes down in the air. If that way is
+  // blocked there is none, and the tool comes down at the start itself: the cut has taken what stood under its middle.
+  // False if no cut is that near.
   bool FindOverCuts(const LeadRules &rules, double radius, const ZLevel &level, const Vec3 &start,
                     Owned<Trace> &way) const {
+    // A pass that begins by switching the compensation on comes after all cuts of its level.
     const TraceFoot cut = NearestCut(start, level);
     if (cut.distance > radius) return false;
     Owned<Trace> tried = trace_MakePolyline(Line{cut.point, start});
@@ -115,7 +119,7 @@ class WaysIn {
   static constexpr double kSameShare = 0.05;     // of the radius
   static constexpr double kDoubtfulCells = 2.5;  // at the edge of what was cut
 
-  // The nearest; zero where the tool is beside the block already.
+  // The shortest move that takes the tool from a start to beside the block; zero if it is there already.
   Vec3 WayOut(const Vec3 &start) const {
     const double beside = run.radius + passlink_AirGap();
     const Vec3 ways[] = {
@@ -130,7 +134,7 @@ class WaysIn {
     Owned<Trace> way;   // both
   };
 
-  // Where the pass is nearest to the side.
+  // The detour that comes straight from a side of the block onto the pass, where the two are nearest to each other.
   static Detour DetourFrom(const Line &side, const Trace &reversedPass) {
     const TraceApproach nearest = trace_ClosestApproach(reversedPass, *trace_MakePolyline(side));
     const Vec3 &place = nearest.point1, out{nearest.point2.x, nearest.point2.y, place.z};
@@ -144,8 +148,9 @@ class WaysIn {
     return {length, {out, place}, std::move(way)};
   }
 
-  // One from each side of the block. The one with the shortest run along the pass comes first.
+  // A detour from each side of the block. The one with the shortest run along the pass comes first.
   std::vector<Detour> DetoursTo(const Trace &pass) const {
+    // Of equally near elements the first counts. On the reversed pass that is the one with the shortest run.
     const Owned<Trace> reversedPass = trace_Copy(pass);
     ring_Reverse(*reversedPass);
     BoundingBox around = block;
@@ -159,8 +164,10 @@ class WaysIn {
     return detours;
   }
 
-  // Where the level above has come in, only one level stands.
+  // Whether no more material stands over a way than the level can take. Below the first level, that is only sure where
+  // the level above has come in.
   bool IsFreeAbove(const Line &line) const {
+    // Around a face that was milled before, the block may be higher than what the first level takes.
     if (isFirst) return firstTop >= block.max.z - run.tolerance || WasCleared(line);
     const double hair = kSameShare * run.radius;
     return std::ranges::any_of(above, [&](const Line &other) {
@@ -189,17 +196,18 @@ class WaysIn {
     return trace_ClassifyPoint(trace_LastPosition(way), face) == Containment::Inside || trace_Intersects(way, face);
   }
 
-  // The first of the walls is the face's outline, over which the way must come.
+  // Whether a way comes too near to an island. The first of the walls is the face's outline, which doesn't count.
   static bool MeetsIsland(const LeadRules &rules, const Trace &way) {
     const std::vector<int> met = rules.walls.CurvesNearer(way, rules.touchDistance - rules.tolerance);
     return !met.empty() && met.back() > 0;
   }
 
-  // The stock stays on walls, and not below the tool.
+  // Whether an island, another face or the part is in the way.
   bool IsBlocked(const LeadRules &rules, const Trace &way) const {
     if (MeetsIsland(rules, way) || rules.isBlocked(way)) return true;
     Owned<Trace> outward = trace_Copy(way);
     ring_Reverse(*outward);
+    // `entersPart` keeps the stock below the tool, too, but it is only left on walls.
     trace_OffsetZ(std::max(run.cut.stock, 0.0), *outward);
     return rules.entersPart(*outward, trace_FirstPosition(*outward));
   }
