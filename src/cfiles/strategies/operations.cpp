@@ -45,18 +45,10 @@ void DoubtStepover(const MopCutParams &cut, const MillToolRecord &tool) {
                     {text_Format("%.4g", stepover), text_Format("%.4g", width)}});
 }
 
-void DoubtValues(bool metric, const MopRecord &op) {
-  switch (op.type) {
-    using enum MopType;
-    case Tapping:
-    case ThreadMilling: return DoubtPitch(metric, Tool_Record(*op.tool));
-    case Facing:
-    case Pocketing:
-    case AdvancedPocketing:
-    case HorizontalRoughing:
-    case HorizontalReRoughing: return DoubtStepover(op.strategy->cut, *op.tool->mill);
-    default: return;
-  }
+bool LeavesNothingBetweenPasses(MopType type) {
+  using enum MopType;
+  return type == Facing || type == Pocketing || type == AdvancedPocketing || type == HorizontalRoughing ||
+         type == HorizontalReRoughing;
 }
 
 HoleDepthJudge JudgeFor(const Workpiece &workpiece) {
@@ -285,10 +277,18 @@ Status operations_Compute(Workpiece &workpiece, const MopRecord &operation, Owne
     Owned<ClsToolpath> made;
     const std::string toolName = operation.tool ? Tool_Record(*operation.tool).name : "";
     cls_CreateToolpath(workpiece.metric, operation.name, toolName, operation.tool, workpiece.frame, made);
-    DoubtValues(workpiece.metric, operation);
+    const bool threads = operation.type == MopType::Tapping || operation.type == MopType::ThreadMilling;
+    if (threads) DoubtPitch(workpiece.metric, Tool_Record(*operation.tool));
     workpiece.countsCuts = false;
     Job job{workpiece, operation, *made};
-    QX_TRY(kind->compute(job));
+    const Status status = kind->compute(job);
+    // Facing has no pass at all if the step-over is wider than the face. Others fail for a reason of their own, which
+    // this doubt would hide.
+    const bool isCause = status == Status::NoToolpath && operation.type == MopType::Facing;
+    if (LeavesNothingBetweenPasses(operation.type) && (status == Status::Ok || isCause)) {
+      DoubtStepover(operation.strategy->cut, *operation.tool->mill);
+    }
+    QX_TRY(status);
     toolpath = std::move(made);
     return Status::Ok;
   });
