@@ -86,9 +86,10 @@ class WaysIn {
   // Finds a way that comes onto a closed pass where the pass is nearest to a side of the block, and runs along the pass
   // to its start. Null if the pass is open, or no such way is free.
   Owned<Trace> FindAlong(const LeadRules &rules, const Trace &pass) {
-    if (!trace_IsClosedXY(pass)) return nullptr;
-    // A face that was milled before must not get a groove.
+    // What stays must not get a groove: a face that was milled before, or anything around a face that ends below its
+    // curve.
     const bool wasMilled = standing && !standing->cuts.empty();
+    if (!trace_IsClosedXY(pass) || (!wasMilled && IsBelowCurves(pass))) return nullptr;
     for (auto &[length, line, way] : DetoursTo(pass)) {
       if (DistanceXY(line[0], line[1]) > run.longestWayIn || !IsFreeAbove(line)) continue;
       if ((wasMilled && !IsClearBeyondRim(line)) || IsBlocked(rules, *trace_MakePolyline(line))) continue;
@@ -183,6 +184,12 @@ class WaysIn {
     const double mostTop = std::max(firstTop + cell / 2, start.z + path25_MostOfFirstCut(run)) + run.tolerance;
     const StandingTool tool{.flutes = TPOS_Disc(std::max(run.radius - kDoubtfulCells * cell, 0.0))};
     return standing_LowestTip(*standing, tool, start, out) <= mostTop && IsClearBeyondRim(line);
+  }
+
+  bool IsBelowCurves(const Trace &pass) const {
+    const double height = trace_FirstPosition(pass).z + run.tolerance;
+    return std::ranges::any_of(run.curves,
+                               [&](const TraceListNode &curve) { return run.DrawnAt(*curve.trace) > height; });
   }
 
   // Whether nothing is left on the way beyond the tool's reach on the passes: the tool would cut a groove into that.
