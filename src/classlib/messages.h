@@ -20,7 +20,7 @@ struct Message {
 
 // Shows a modal box over the active window and gives the button that closed it.
 Answer ShowMessage(const Message &message);
-// The same past every interceptor, for one that only listens.
+// Shows the box even while a MessageInterceptor lives. An interceptor that only listens passes its messages on to this.
 Answer ShowMessageBox(const Message &message);
 
 // While one lives, messages go to its function and no box opens: for tests, probes and runs without a user. The newest

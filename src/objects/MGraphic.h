@@ -83,9 +83,9 @@ ObjectList objects_OfKind(KindFlags mask, const ObjectList &objects);
 // The box of the objects that are not deleted; in the frame's coordinates when there is one.
 BoundingBox objects_GetBoundingBox(const ObjectList &objects, const CoordFrame *frame = nullptr);
 OwnedObjects objects_Copy(const ObjectList &objects);
-// Copies that are moved that many times; the objects stay. Curves that are mirrored as seen from above run the other
-// way then, so that a tool stays on their side, and so does a level drawing that one step turns over in its plane. All
-// others that are turned, as round a bar or on an upright face, are cut from their new side, and run on.
+// Returns copies that are moved by `step`, `times` times over. Curves that end up mirrored as seen from above are
+// reversed, so that a tool stays on their side: those mirrored at an upright plane, and level ones that half a turn
+// turns over at their own height. All other turned curves are cut from their new side, and keep their direction.
 OwnedObjects objects_CopyTransformed(const ObjectList &objects, const Movement &step, int times = 1);
 
 struct CentreAndRadius {

@@ -39,7 +39,7 @@ struct Half {
     return {run.points.back()[1 - axis], inwards[1 - axis] / std::abs(inwards[axis])};
   }
 
-  // `start` is a corner outside.
+  // Appends the runs of the polygon inside this half. `start` must be a corner outside, so that no run is split there.
   void AppendRuns(const TrimPolygon &polygon, std::size_t start, std::vector<Run> &runs) const {
     const Vec3 *from = &polygon[start];
     for (std::size_t step = 1; step <= polygon.size(); ++step) {

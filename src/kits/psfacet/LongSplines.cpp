@@ -19,8 +19,8 @@ struct PoleLine {
   std::vector<double> weights;
 };
 
-// What a clamped spline gets at one end. It is straight, but has about as many knots as the rest, between which the
-// search for feet takes its samples.
+// The straight piece that lengthens a clamped spline at one end. The search for feet takes its samples between knots,
+// so the knots of the piece lie no further apart than those of the span beside it, as far as kMostKnots allows.
 class StraightPiece {
  public:
   // A length in parameters, beside that of the spline's last span.

@@ -174,10 +174,11 @@ class PlainSurface : public Surface {
     return there;
   }
 
-  // From a foot to where it would be if the surface went straight on.
+  // The way from the foot of a point to where the foot would be if the surface went straight on beyond its ends.
+  // `length` is the longer of its parts along u and v, `miss` how far the point is off its foot then, in millimetres.
   struct Way {
     gp_Pnt2d from, to;
-    double length = 0, miss = 0;  // what is left then
+    double length = 0, miss = 0;
   };
 
   Way WayFrom(const gp_Pnt2d &from, const gp_Pnt &point) const {

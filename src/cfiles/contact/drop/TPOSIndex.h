@@ -38,7 +38,7 @@ struct TipSegmentIndex {
     return squaredLength > 0 ? DotXY(point - start, end - start) / squaredLength : 0;
   }
   int BinAt(double t) const { return t > 0 ? static_cast<int>(std::min(t * count, count - 1.0)) : 0; }
-  // In the order of the array.
+  // The tip segments of a bin, in the order of the array that the index was filled from.
   std::span<const TipSegment *const> Bin(int bin) const {
     return {entries.data() + binStarts[bin], entries.data() + binStarts[bin + 1]};
   }

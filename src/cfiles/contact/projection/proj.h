@@ -75,7 +75,8 @@ Status proj_CreateOrUpdate(ProjectionMode mode, const MachiningTolerances &toler
 // Rebuilds it, for the same tool, if the part or its offsets have changed. The silhouette marks stay as they are.
 Status proj_Refresh(Projection &projection);
 
-// Whether there is none, or it does not serve these arguments. `toolCopy` is the grown one.
+// Whether the projection is null, was made for other arguments, or is older than the part or its offsets. `toolCopy` is
+// the tool as proj_CreateOrUpdate grows it.
 bool proj_IsStale(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &toolCopy,
                   const Geom &geom, const Projection *projection);
 

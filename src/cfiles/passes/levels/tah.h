@@ -22,7 +22,7 @@ struct ZLevel : ListNode<ZLevel> {
 
 using ZLevels = List<ZLevel>;
 
-// To free early.
+// The first empties the list. The second keeps the levels, but of each only its height.
 inline void tah_FreeLevels(ZLevels &levels) { bslist_FreeAll(levels); }
 void tah_FreeLevelContents(ZLevels &levels);
 

@@ -50,7 +50,8 @@ BorderFinder EdgeFinder(const Band &band, const HeightMap &field, PathRun &run) 
   };
 }
 
-// Tells the lines of passes that the contours have cut already.
+// The edges of an area between two levels. The contours have cut there already, so lines of passes that lie on an edge
+// are left out.
 class Borders {
  public:
   Borders(const TraceList &loops, double within) : tolerance(within) {

@@ -15,7 +15,7 @@ double LengthOf(const RotaryPiece &piece) {
 
 bool KeepsDirection(const Vec3 &a, const Vec3 &b) { return Distance(a, b) <= kZeroTolerance; }
 
-// Whether the last move of a piece only goes on, without the table turning.
+// Whether a move to `next` only lengthens the last move of the piece: along the same line, without the table turning.
 bool GoesStraightOn(const RotaryPiece &piece, const RotaryPose &next) {
   if (piece.size() < 2) return false;
   const RotaryPose &start = piece[piece.size() - 2];

@@ -10,9 +10,12 @@ namespace simkit {
 // Whether a box is finite and has a volume.
 bool IsSoundBox(const BoundingBox &box);
 
-// An empty grid around a sound box, with so many cells along the longer of x and y, but no more than kMostCellsAlong on
-// any side. The nodes lie an odd share of a cell off its faces, with one layer inside however thin it is. That
-// layer begins the second tile, so the two faces of a sheet lie in different blocks and their triangles can grow large.
+// Returns an empty grid around a sound box, with `cellsAlong` cells along the longer of x and y. The cells are larger
+// if a side of the box would have more than kMostCellsAlong.
+//
+// No node lies on a lower face of the box, and at least one layer of nodes lies inside, however thin the box is. The
+// first layer inside begins the second tile, so the two faces of a sheet lie in different blocks and their triangles
+// can grow large.
 NodeGrid LayOutGrid(const BoundingBox &box, int cellsAlong);
 
 void FillWithBox(const BoundingBox &box, NodeGrid &grid);
