@@ -46,7 +46,7 @@ TEST(ToolTypes, WhatMakesNoToolSaysWhichValueIsWrong) {
 
 // A library gives small mills a shank that their sheet doesn't show.
 TEST(ToolTypes, AnEditedMillKeepsTheShankOfItsLibrary) {
-  const ToolType &type = *std::ranges::find(ToolTypes(), "Flat Mill", &ToolType::label);
+  const ToolType &type = *std::ranges::find_if(ToolTypes(), [](auto &each) { return each.Is(MillToolShape::Flat); });
   struct Case {
     double diameter, shank, newDiameter, newShank;
   };
