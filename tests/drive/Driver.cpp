@@ -151,6 +151,7 @@ bool Driver::MayBeginStep() {
     quietTurns = 0;
     return appsup_IsBusy() && !script.lines.empty() && script.lines.front().Is("busy");
   }
+  if (IsReadingFolder()) quietTurns = 0;
   return ++quietTurns > kQuietTurns;
 }
 

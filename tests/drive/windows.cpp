@@ -1,6 +1,8 @@
 // Which window a step goes to.
 #include <QDialog>
 #include <QDockWidget>
+#include <QFileDialog>
+#include <QFileSystemModel>
 
 #include "classlib/Application.h"
 #include "drive/targets.h"
@@ -9,6 +11,13 @@ namespace {
 
 QList<QPointer<QWidget>> dialogs;  // the newest last
 QPointer<QWidget> chosen;
+QStringList readFolders;  // to the end, by the newest file dialog
+
+void WatchFolders(const QFileDialog &dialog) {
+  readFolders.clear();
+  QObject::connect(dialog.findChild<QFileSystemModel *>(), &QFileSystemModel::directoryLoaded, &dialog,
+                   [](const QString &folder) { readFolders << folder; });
+}
 
 class Watcher : public QObject {
  public:
@@ -21,7 +30,9 @@ class Watcher : public QObject {
       return false;
     chosen = nullptr;
     dialogs.removeAll(dialog);
-    if (event->type() == QEvent::Show) dialogs << dialog;
+    if (event->type() == QEvent::Hide) return false;
+    dialogs << dialog;
+    if (const auto *files = qobject_cast<QFileDialog *>(dialog)) WatchFolders(*files);
     return false;
   }
 };
@@ -53,6 +64,13 @@ QWidget *FrontmostWindow() {
   if (QWidget *modal = QApplication::activeModalWidget()) return modal;
   dialogs.removeAll(nullptr);
   return dialogs.isEmpty() ? VisibleMainWindow() : dialogs.back().data();
+}
+
+// The list of the computer's drives is there at once, and has no path.
+bool IsReadingFolder() {
+  const auto *dialog = qobject_cast<QFileDialog *>(FrontmostWindow());
+  const QString folder = dialog ? dialog->findChild<QFileSystemModel *>()->rootPath() : QString();
+  return !folder.isEmpty() && !readFolders.contains(folder);
 }
 
 QWidget &FrontWindow() {
