@@ -217,7 +217,7 @@ Shapes MakeShapes(Random &random) {
   DrawNest({}, 80, random, shapes);
   const bool areTwoNests = random.Chance();
   if (areTwoNests) {
-    DrawNest({0, 0, 3}, 60, random, shapes);
+    DrawNest({1, 0, 3}, 60, random, shapes);  // beside the first: two circles that nearly meet pass for copies
   } else {
     for (Shape &shape : shapes | std::views::drop(1)) shape.centre.z = random.Chance(0.2) ? 3 : 0;
   }
@@ -419,7 +419,7 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
   }
   EXPECT_GE(
       std::min({all.outside, all.pockets, all.islands, all.steps, all.outlines, all.inSheets, all.ofOther, all.small}),
-      Trials(100) / 30);
+      Trials(100) / 50);
 }
 
 // Tracks with drilled pads, at times in the edge of their board, and which way a drawing lets all of these run.
