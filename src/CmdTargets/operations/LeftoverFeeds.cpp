@@ -124,6 +124,11 @@ class Comparison {
   const double listedPerTooth;
 };
 
+// Whether a lower feed was typed for the next operation after `last` got its feeds. Newer feeds have a higher id.
+bool IsLoweredSince(const MopFeedsSpeeds &last, const MopFeedsSpeeds &next) {
+  return next.cutFeed < last.cutFeed && next.id > last.id;
+}
+
 // The operation before the new one, if it has the same tool and the speeds of `own`, so that the new one can go on with
 // its feeds. Null if another speed was typed there, another material chosen, or a lower feed typed since.
 const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own, const PartModel &part) {
@@ -131,7 +136,7 @@ const MopRecord *LastWithSameTool(const MopRecord &op, const MopFeedsSpeeds &own
   const bool isSame = last && last->tool == op.tool && last->feeds &&
                       last->feeds->loadedDiameter == own.loadedDiameter &&
                       last->feeds->surfaceSpeed == own.surfaceSpeed && last->feeds->spindleSpeed == own.spindleSpeed &&
-                      last->feeds->cutFeed <= op.feeds->cutFeed;
+                      !IsLoweredSince(*last->feeds, *op.feeds);
   return isSame ? last : nullptr;
 }
 

@@ -66,6 +66,7 @@ struct Loaded {
   double diameter = 0;
   bool isFaster = false;  // the speed was typed
   bool isKept = false;    // for other tools too, after a No
+  int time = 0;           // when they were last loaded or typed
 };
 
 struct Made {
@@ -84,11 +85,12 @@ class HurriedDay {
   }
 
   void Work() {
-    const bool goesOn = !operations.empty() && random.Chance(0.3);
+    const bool goesOn = !operations.empty() && random.Chance();
     const Bit bit = goesOn ? operations.back().bit : AnyBit();
-    if (random.Chance(0.3)) Load(bit);
+    if (random.Chance(0.2)) Load(bit);
     if (random.Chance(0.1)) TypeSpeed();
     if (random.Chance(0.1)) TypeFeed();
+    if (goesOn && random.Chance(0.4)) TypeFeedOfLast();
     if (random.Chance(0.2)) part.SetCurrentOperation(nullptr);  // a click on "Machining Operations"
     Cut(bit, goesOn ? part.GetOperationBeforeNew()->tool : ToolFor(bit));
     if (random.Chance(0.2) && operations.size() > 1) Delete();
@@ -99,6 +101,7 @@ class HurriedDay {
  private:
   MopFeedsSpeeds &Feeds() { return part.GetDefaults().feeds; }
   double Unit() const { return part.IsMetric() ? 1 : kMillimetresPerInch; }
+  double Rounding() const { return part.IsMetric() ? 1 : 0.001; }  // of feeds
 
   Bit AnyBit() {
     constexpr double kWidths[] = {0.3, 1, 2, 3, 6, 10, 12, 16};
@@ -133,7 +136,8 @@ class HurriedDay {
     const Data &data = DataOf(bit);
     const bool isTyped = random.Chance(0.2);
     const double own = Turns(data.speed, bit.width), turns = isTyped ? std::trunc(own * random.Real(0.3, 5)) : own;
-    loaded = {bit.LoadedDiameter(), turns > own};
+    loaded = {bit.LoadedDiameter(), turns > own, false, ++now};
+    Feeds().id = NextObjectId();
     Feeds().loadedDiameter = loaded.diameter / Unit();
     Feeds().surfaceSpeed = SurfaceSpeed(data.speed);
     Feeds().spindleSpeed = turns;
@@ -143,19 +147,33 @@ class HurriedDay {
   void TypeSpeed() {
     const MopFeedsSpeeds before = Feeds();
     Feeds().spindleSpeed = before.spindleSpeed + random.Int(1, 5000);
+    Feeds().id = NextObjectId();
     leftoverfeeds_NoteTyped(before, nullptr, Feeds());
     loaded.isFaster = true;
+    loaded.time = ++now;
   }
 
   // For that tool: a thinner one may still break, and a wider one burn.
   void TypeFeed() {
-    const MopFeedsSpeeds before = Feeds();
     Bit bit = AnyBit();
     while (!bit.HasOwnData()) bit = AnyBit();
-    feeds_SetCutFeed(before.cutFeed * random.Real(0.2, 2), Feeds());
-    leftoverfeeds_NoteTyped(before, ToolFor(bit), Feeds());
-    if (bit.width >= std::abs(loaded.diameter)) return;
-    loaded = {bit.LoadedDiameter(), Feeds().spindleSpeed > LoadedTurns(Feeds(), bit)};
+    TypeFeed(bit, *ToolFor(bit), Feeds(), loaded);
+  }
+
+  // Below the operation: the next one begins with the feeds that it had before.
+  void TypeFeedOfLast() {
+    MopRecord &last = *part.GetOperationBeforeNew();
+    TypeFeed(operations.back().bit, *last.tool, *last.feeds, operations.back().loaded);
+  }
+
+  void TypeFeed(const Bit &bit, const ToolEntry &tool, MopFeedsSpeeds &feeds, Loaded &noted) {
+    const MopFeedsSpeeds before = feeds;
+    feeds_SetCutFeed(before.cutFeed * random.Real(0.2, 4), feeds);
+    feeds.id = NextObjectId();
+    leftoverfeeds_NoteTyped(before, &tool, feeds);
+    noted.time = ++now;
+    if (!bit.HasOwnData() || bit.width >= std::abs(noted.diameter)) return;
+    noted = {bit.LoadedDiameter(), feeds.spindleSpeed > LoadedTurns(feeds, bit), false, now};
   }
 
   bool IsFarTooMuch(const Bit &bit) {
@@ -175,7 +193,8 @@ class HurriedDay {
     const bool mayRise = Feeds().surfaceSpeed != 0 && OwnDataOf(bit);
     const double most = mayRise ? std::max(Feeds().spindleSpeed, 8000.0) : Feeds().spindleSpeed;
     const double turns = std::min(Turns(data.speed, bit.width), most);
-    return {turns, std::min(PerTooth(bit, data) * turns * bit.teeth / Unit(), Feeds().cutFeed)};
+    const double feed = std::trunc(PerTooth(bit, data) * turns * bit.teeth / Unit() / Rounding()) * Rounding();
+    return {turns, std::min(feed, Feeds().cutFeed)};
   }
 
   ToolEntry *ToolFor(const Bit &bit) {
@@ -190,11 +209,12 @@ class HurriedDay {
   void Cut(const Bit &bit, ToolEntry *tool) {
     const MopFeedsSpeeds before = Feeds();
     const auto listed = FeedsFor(bit);
-    const bool isTooMuch = IsFarTooMuch(bit), agrees = random.Chance(0.7);
+    const bool isTooMuch = listed.second > 0 && IsFarTooMuch(bit), agrees = random.Chance(0.7);
     const auto isForSame = [&](const MopFeedsSpeeds &last) {
       const double surfaceSpeed = before.surfaceSpeed == 0 ? 0 : SurfaceSpeed(DataOf(bit).speed);
       return operations.back().loaded.diameter == bit.LoadedDiameter() && last.surfaceSpeed == surfaceSpeed &&
-             last.spindleSpeed == listed.first && last.cutFeed <= before.cutFeed;
+             last.spindleSpeed == listed.first &&
+             (last.cutFeed <= before.cutFeed || operations.back().loaded.time >= loaded.time);
     };
     const MopRecord *const last = part.GetOperationBeforeNew();
     const bool goesOn = isTooMuch && last && tool == last->tool && isForSame(*last->feeds);
@@ -217,14 +237,13 @@ class HurriedDay {
     EXPECT_FALSE(isTooMuch && said.find("feed of a mill") != std::string::npos);
     const MopRecord &made = *part.GetCurrentOperation();
     EXPECT_EQ(made.feeds->spindleSpeed, isTaken ? listed.first : expected.spindleSpeed);
-    const double rounding = part.IsMetric() ? 1 : 0.001;
-    EXPECT_NEAR(made.feeds->cutFeed, isTaken ? listed.second : expected.cutFeed, isTaken ? 1.1 * rounding : 0);
+    EXPECT_NEAR(made.feeds->cutFeed, isTaken ? listed.second : expected.cutFeed, isTaken ? 1.1 * Rounding() : 0);
     EXPECT_EQ(mop_GetOutdatedParts(made), 0u);
     EXPECT_EQ(made.hole ? FeedOfHoles(made) : made.feeds->cutFeed, made.feeds->cutFeed);
     EXPECT_EQ(Feeds().spindleSpeed, before.spindleSpeed);  // the next one may have the other tool again
     EXPECT_EQ(Feeds().cutFeed, before.cutFeed);
     if (isAsked && !agrees) Forget();
-    const Loaded own = {bit.LoadedDiameter(), loaded.isFaster && before.surfaceSpeed == 0};
+    const Loaded own = {bit.LoadedDiameter(), loaded.isFaster && before.surfaceSpeed == 0, false, loaded.time};
     operations.push_back({bit, goesOn ? operations.back().loaded : isTaken ? own : loaded});
     questions += isAsked;
   }
@@ -258,7 +277,7 @@ class HurriedDay {
       const bool isOwn = feeds.surfaceSpeed > 0 && feeds.spindleSpeed == LoadedTurns(feeds, made->bit);
       if (isOld) feeds.loadedDiameter = 0;
       if (feeds.loadedDiameter == 0 && !made->loaded.isKept) {
-        made->loaded = isOwn ? Loaded{made->bit.LoadedDiameter()} : Loaded{};
+        made->loaded = {isOwn ? made->bit.LoadedDiameter() : 0, false, false, made->loaded.time};
       }
       leftoverfeeds_RecallLoadedDiameter(part.GetUnitMode(), *op);
       EXPECT_NEAR(feeds.loadedDiameter * Unit(), made->loaded.diameter, 1e-9);
@@ -276,6 +295,7 @@ class HurriedDay {
   CMopMan mopMan{part};
   Shop shop{part, mopMan};
   Loaded loaded;
+  int now = 0;
   std::vector<Made> operations;
 };
 
@@ -292,7 +312,7 @@ TEST(LeftoverFeeds, AreOfferedToToolsThatWouldBreakOrBurn) {
     PartModel part({}, isShipped ? SourcePath("data/FEEDSSPEEDS") : WriteTempFile("data", ListOf(stock)));
     part.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
     HurriedDay day(random, user, stock, part);
-    for (int step = 0; step < 6; ++step) day.Work();
+    for (int step = 0; step < 10; ++step) day.Work();
     questions += day.questions;
   }
   EXPECT_GE(questions, Trials(25) / 4);
