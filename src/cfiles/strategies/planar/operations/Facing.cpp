@@ -86,13 +86,10 @@ class WaysIn {
   // Finds a way that comes onto a closed pass where the pass is nearest to a side of the block, and runs along the pass
   // to its start. Null if the pass is open, or no such way is free.
   Owned<Trace> FindAlong(const LeadRules &rules, const Trace &pass) {
-    // What stays must not get a groove: a face that was milled before, or anything around a face that ends below its
-    // curve.
-    const bool wasMilled = standing && !standing->cuts.empty();
-    if (!trace_IsClosedXY(pass) || (!wasMilled && IsBelowCurves(pass))) return nullptr;
+    if (!trace_IsClosedXY(pass)) return nullptr;
     for (auto &[length, line, way] : DetoursTo(pass)) {
       if (DistanceXY(line[0], line[1]) > run.longestWayIn || !IsFreeAbove(line)) continue;
-      if ((wasMilled && !IsClearBeyondRim(line)) || IsBlocked(rules, *trace_MakePolyline(line))) continue;
+      if (CutsGroove(line) || IsBlocked(rules, *trace_MakePolyline(line))) continue;
       here.push_back(line);
       return std::move(way);
     }
@@ -120,9 +117,12 @@ class WaysIn {
   static constexpr double kSameShare = 0.05;     // of the radius
   static constexpr double kDoubtfulCells = 2.5;  // at the edge of what was cut
 
+  // How far from the block the middle of the tool is when the tool is beside it.
+  double BesideBlock() const { return run.radius + passlink_AirGap(); }
+
   // The shortest move that takes the tool from a start to beside the block; zero if it is there already.
   Vec3 WayOut(const Vec3 &start) const {
-    const double beside = run.radius + passlink_AirGap();
+    const double beside = BesideBlock();
     const Vec3 ways[] = {
         kAxisX * std::max(block.max.x + beside - start.x, 0.0), kAxisX * std::min(block.min.x - beside - start.x, 0.0),
         kAxisY * std::max(block.max.y + beside - start.y, 0.0), kAxisY * std::min(block.min.y - beside - start.y, 0.0)};
@@ -155,7 +155,7 @@ class WaysIn {
     const Owned<Trace> reversedPass = trace_Copy(pass);
     ring_Reverse(*reversedPass);
     BoundingBox around = block;
-    bbox_ExpandBy(around, run.radius + passlink_AirGap());
+    bbox_ExpandBy(around, BesideBlock());
     const Owned<TraceListNode> sides = trace_MakeBoxRectangleNode(around);
     std::vector<Detour> detours;
     for (const TraceElement &side : trace_Elements(*sides->trace)) {
@@ -186,17 +186,21 @@ class WaysIn {
     return standing_LowestTip(*standing, tool, start, out) <= mostTop && IsClearBeyondRim(line);
   }
 
-  bool IsBelowCurves(const Trace &pass) const {
-    const double height = trace_FirstPosition(pass).z + run.tolerance;
-    return std::ranges::any_of(run.curves,
-                               [&](const TraceListNode &curve) { return run.DrawnAt(*curve.trace) > height; });
-  }
-
   // Whether nothing is left on the way beyond the tool's reach on the passes: the tool would cut a groove into that.
   bool IsClearBeyondRim(const Line &line) const {
     const auto &[out, start] = line;
     const Vec3 rim = Lerp(start, out, std::min(run.radius / DistanceXY(start, out), 1.0));
     return standing_CoreTop(*standing, 0, rim, out) <= start.z;
+  }
+
+  // Whether the tool would cut a groove into the block around a face, which may stay as it is or hold other parts. The
+  // middle of the tool may run along the edge of another part, so the sides of the way count as well.
+  bool CutsGroove(const Line &line) const {
+    const auto &[out, start] = line;
+    if (!standing || !standing->IsKnown()) return DistanceXY(start, out) > run.radius + BesideBlock();
+    const Vec3 aside = kDoubtfulCells * standing->map.cellSize * Cross(kAxisZ, UnitOrZero(out - start));
+    return !IsClearBeyondRim(line) || !IsClearBeyondRim({out + aside, start + aside}) ||
+           !IsClearBeyondRim({out - aside, start - aside});
   }
 
   static bool CrossesFace(const Trace &face, const Trace &way) {
