@@ -85,11 +85,11 @@ class WaysIn {
 
   // Finds a way that comes onto a closed pass where the pass is nearest to a side of the block, and runs along the pass
   // to its start. Null if the pass is open, or no such way is free.
-  Owned<Trace> FindAlong(const LeadRules &rules, const Trace &pass) {
+  Owned<Trace> FindAlong(const LeadRules &rules, const Trace &face, const Trace &pass) {
     if (!trace_IsClosedXY(pass)) return nullptr;
     for (auto &[length, line, way] : DetoursTo(pass)) {
       if (DistanceXY(line[0], line[1]) > run.longestWayIn || !IsFreeAbove(line)) continue;
-      if (CutsGroove(line) || IsBlocked(rules, *trace_MakePolyline(line))) continue;
+      if (CutsGroove(face, line) || IsBlocked(rules, *trace_MakePolyline(line))) continue;
       here.push_back(line);
       return std::move(way);
     }
@@ -114,8 +114,9 @@ class WaysIn {
  private:
   using Line = std::array<Vec3, 2>;
   static constexpr double kLongestInDiameters = 6;
-  static constexpr double kSameShare = 0.05;     // of the radius
-  static constexpr double kDoubtfulCells = 2.5;  // at the edge of what was cut
+  static constexpr double kSameShare = 0.05;                    // of the radius
+  static constexpr double kStepShare = 0.1, kWidthShare = 0.9;  // of the radius
+  static constexpr double kDoubtfulCells = 2.5;                 // at the edge of what was cut
 
   // How far from the block the middle of the tool is when the tool is beside it.
   double BesideBlock() const { return run.radius + passlink_AirGap(); }
@@ -193,14 +194,25 @@ class WaysIn {
     return standing_CoreTop(*standing, 0, rim, out) <= start.z;
   }
 
-  // Whether the tool would cut a groove into the block around a face, which may stay as it is or hold other parts. The
-  // middle of the tool may run along the edge of another part, so the sides of the way count as well.
-  bool CutsGroove(const Line &line) const {
+  // Whether the tool would cut a groove into what is around a face: that may stay as it is, or be another part. The
+  // whole width of the tool counts, because its middle may run along a slot or an edge.
+  bool CutsGroove(const Trace &face, const Line &line) const {
     const auto &[out, start] = line;
     if (!standing || !standing->IsKnown()) return DistanceXY(start, out) > run.radius + BesideBlock();
-    const Vec3 aside = kDoubtfulCells * standing->map.cellSize * Cross(kAxisZ, UnitOrZero(out - start));
-    return !IsClearBeyondRim(line) || !IsClearBeyondRim({out + aside, start + aside}) ||
-           !IsClearBeyondRim({out - aside, start - aside});
+    const double step = kStepShare * run.radius, width = kWidthShare * run.radius;
+    const Vec3 inward = UnitOrZero(start - out), aside = Cross(kAxisZ, inward);
+    for (double along = 0; along < DistanceXY(start, out); along += step) {
+      for (double beside = -width; beside <= width; beside += step) {
+        if (StaysAround(face, out + along * inward + beside * aside)) return true;
+      }
+    }
+    return false;
+  }
+
+  // Whether material is left at a place that the passes over the face don't reach.
+  bool StaysAround(const Trace &face, const Vec3 &place) const {
+    return standing_CoreTop(*standing, 0, place) > place.z + kPointTolerance &&
+           trace_ClassifyPoint(place, face, run.radius) == Containment::Outside;
   }
 
   static bool CrossesFace(const Trace &face, const Trace &way) {
@@ -251,7 +263,7 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
     };
     const bool isPlain = walls.tree.head->children.empty() && !walls.hasIslandsBelow;
     if (isPlain && run.cut.pattern != CutPattern::Linear) {
-      rules.comesInAlong = [&](const Trace &pass) { return waysIn.FindAlong(rules, pass); };
+      rules.comesInAlong = [&](const Trace &pass) { return waysIn.FindAlong(rules, face, pass); };
     }
     rules.plunges = [&](const Vec3 &start) { waysIn.missing.push_back(start); };
   }
