@@ -78,6 +78,7 @@ class WaysIn {
     if (LengthXY(out) > run.longestWayIn || !IsFreeAbove(line)) return false;
     Owned<Trace> tried = trace_MakePolyline(line);
     if (CrossesFace(face, *tried) || IsBlocked(rules, *tried)) return false;
+    if (IsTopTypedInBlock() && CutsGroove(face, line)) return false;
     here.push_back(line);
     way = std::move(tried);
     return true;
@@ -177,6 +178,8 @@ class WaysIn {
     });
   }
 
+  bool IsTopTypedInBlock() const { return run.cut.useGivenZ && firstTop < block.max.z - run.tolerance; }
+
   // Whether earlier operations have cleared the way. They may have left a rim that this level can take as well.
   bool WasCleared(const Line &line) const {
     if (!standing || !standing->IsKnown()) return false;
@@ -201,9 +204,11 @@ class WaysIn {
     if (!standing || !standing->IsKnown()) return DistanceXY(start, out) > run.radius + BesideBlock();
     const double step = kStepShare * run.radius, width = kWidthShare * run.radius;
     const Vec3 inward = UnitOrZero(start - out), aside = Cross(kAxisZ, inward);
-    for (double along = 0; along < DistanceXY(start, out); along += step) {
+    const double length = DistanceXY(start, out);
+    for (double along = 0; along < length + width; along += step) {
       for (double beside = -width; beside <= width; beside += step) {
-        if (StaysAround(face, out + along * inward + beside * aside)) return true;
+        const bool isUnderTool = std::hypot(std::max(along - length, 0.0), beside) <= width;
+        if (isUnderTool && StaysAround(face, out + along * inward + beside * aside)) return true;
       }
     }
     return false;
