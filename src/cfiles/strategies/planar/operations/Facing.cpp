@@ -78,6 +78,7 @@ class WaysIn {
     if (LengthXY(out) > run.longestWayIn || !IsFreeAbove(line)) return false;
     Owned<Trace> tried = trace_MakePolyline(line);
     if (CrossesFace(face, *tried) || IsBlocked(rules, *tried)) return false;
+    // Below such a top there are mostly finished faces around, and a ramp does less harm than a groove.
     if (IsTopTypedInBlock() && CutsGroove(face, line)) return false;
     here.push_back(line);
     way = std::move(tried);
