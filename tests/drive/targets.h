@@ -14,12 +14,12 @@ class QAbstractItemView;
 void WatchWindows(QObject &owner);
 // The open popup, else the modal dialog, else the newest dialog in view, else the main window; null without any.
 QWidget *FrontmostWindow();
-// Whether a file dialog is in front whose files are still being listed: until then its rows move.
-bool IsReadingFolder();
 // That one, or the one that the step `window` has chosen.
 QWidget &FrontWindow();
 // Fails while it is blocked.
 QWidget &FreeMainWindow();
+// Whether a file dialog is in front whose files are still being listed: until then its rows move.
+bool IsReadingFolder();
 
 // Whether a widget is in this window or its panes, and not in a dialog that the window owns.
 bool BelongsTo(const QWidget &widget, const QWidget &window);

@@ -355,7 +355,7 @@ void AddOtherProfile(MopRecord &zero, Profiles &profiles, Shapes &shapes, Random
                      PartModel &part) {
   const double height = profiles.stockHeight, asDeep = profiles.own.stockBelow + random.Real(-0.1, 0.1);
   const Profile profile{random.Chance(),
-                        random.Chance(0.3) ? random.Real(0, 0.9) * height : std::clamp(asDeep, 0.0, 0.9 * height)};
+                        random.Chance(0.15) ? random.Real(0, 0.9) * height : std::clamp(asDeep, 0.0, 0.9 * height)};
   const bool isFromSameSide = random.Chance(0.8);
   const bool isFromBelow = (zero.mcsFrame->axes.z.z < 0) == isFromSameSide;
   for (Shape &shape : shapes) shape.isOfOther = random.Chance(shape.isSelected ? 0.2 : 0.6);
@@ -397,7 +397,7 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     if (isPocketed && !isPocketedFirst) pocket.Save(pocketed, part, mopMan);
     if (isPocketed && pocket.isFromBelow == isFromBelow) pocket.NoteCleared(shapes);
     part.SetCurrentOperation(&zero);
-    if (random.Chance(0.7)) AddOtherProfile(zero, profiles, shapes, random, mopMan, part);
+    if (random.Chance(0.9)) AddOtherProfile(zero, profiles, shapes, random, mopMan, part);
     Select(shapes, &Shape::isSelected, part);
     user.TakeMessages();
     const Status status =
@@ -419,7 +419,8 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
   }
   EXPECT_GE(
       std::min({all.outside, all.pockets, all.islands, all.steps, all.outlines, all.inSheets, all.ofOther, all.small}),
-      Trials(100) / 50);
+      Trials(100) / 30)
+      << all;
 }
 
 // Tracks with drilled pads, at times in the edge of their board, and which way a drawing lets all of these run.

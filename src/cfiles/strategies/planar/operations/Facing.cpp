@@ -78,8 +78,8 @@ class WaysIn {
     if (LengthXY(out) > run.longestWayIn || !IsFreeAbove(line)) return false;
     Owned<Trace> tried = trace_MakePolyline(line);
     if (CrossesFace(face, *tried) || IsBlocked(rules, *tried)) return false;
-    // Below such a top there are mostly finished faces around, and a ramp does less harm than a groove.
-    if (IsTopTypedInBlock() && CutsGroove(face, line)) return false;
+    // Around a face below a typed top there are mostly finished faces, and a ramp does less harm than a groove.
+    if (run.cut.useGivenZ && IsBlockHigher() && CutsGroove(face, line)) return false;
     here.push_back(line);
     way = std::move(tried);
     return true;
@@ -116,9 +116,10 @@ class WaysIn {
  private:
   using Line = std::array<Vec3, 2>;
   static constexpr double kLongestInDiameters = 6;
-  static constexpr double kSameShare = 0.05;                    // of the radius
-  static constexpr double kStepShare = 0.1, kWidthShare = 0.9;  // of the radius
-  static constexpr double kDoubtfulCells = 2.5;                 // at the edge of what was cut
+  static constexpr double kSameShare = 0.05;     // of the radius
+  static constexpr double kSampleShare = 0.1;    // of the radius, between the places where a way is examined
+  static constexpr double kWidthShare = 0.9;     // of the radius: the rim of the tool may touch what stays
+  static constexpr double kDoubtfulCells = 2.5;  // at the edge of what was cut
 
   // How far from the block the middle of the tool is when the tool is beside it.
   double BesideBlock() const { return run.radius + passlink_AirGap(); }
@@ -172,14 +173,15 @@ class WaysIn {
   // the level above has come in.
   bool IsFreeAbove(const Line &line) const {
     // Around a face that was milled before, the block may be higher than what the first level takes.
-    if (isFirst) return firstTop >= block.max.z - run.tolerance || WasCleared(line);
+    if (isFirst) return !IsBlockHigher() || WasCleared(line);
     const double hair = kSameShare * run.radius;
     return std::ranges::any_of(above, [&](const Line &other) {
       return DistanceXY(line[0], other[0]) <= hair && DistanceXY(line[1], other[1]) <= hair;
     });
   }
 
-  bool IsTopTypedInBlock() const { return run.cut.useGivenZ && firstTop < block.max.z - run.tolerance; }
+  // Whether the block reaches above what the first level takes.
+  bool IsBlockHigher() const { return firstTop < block.max.z - run.tolerance; }
 
   // Whether earlier operations have cleared the way. They may have left a rim that this level can take as well.
   bool WasCleared(const Line &line) const {
@@ -203,7 +205,7 @@ class WaysIn {
   bool CutsGroove(const Trace &face, const Line &line) const {
     const auto &[out, start] = line;
     if (!standing || !standing->IsKnown()) return DistanceXY(start, out) > run.radius + BesideBlock();
-    const double step = kStepShare * run.radius, width = kWidthShare * run.radius;
+    const double step = kSampleShare * run.radius, width = kWidthShare * run.radius;
     const Vec3 inward = UnitOrZero(start - out), aside = Cross(kAxisZ, inward);
     const double length = DistanceXY(start, out);
     for (double along = 0; along < length + width; along += step) {
