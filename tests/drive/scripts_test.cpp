@@ -1,4 +1,4 @@
-// Every tests/drive/*/*.txt is a test, run in an empty folder. Three comments in it count; paths may begin with
+// Every tests/drive/*/*.txt is a test, run in an empty folder. These comments in it count; paths may begin with
 // ${ROOT}:
 //
 //   # drive: OPTIONS SCRIPT ARGUMENTS   the command line, where it is more than the script
@@ -8,6 +8,8 @@
 //   stock
 //                                       NAME.stl: `lab nc` with these options must find them good and alike. Opened,
 //                                       generated and saved again, the part must go on to post the same bytes
+//   # program: NAME OPTIONS             only that `lab nc` finds the program NAME.nc of the part NAME.qxp good; any
+//                                       number of lines
 //   # reuse: BASE PART POST OPTIONS     the knowledge base BASE.qkb of the script then makes a program for another
 //                                       PART, without a display
 //
@@ -32,14 +34,25 @@ std::vector<std::string> Scripts() {
   return names;
 }
 
-std::vector<std::string> WordsAfter(const std::string &key, const std::string &script) {
-  const std::size_t start = script.find(key);
-  if (start == std::string::npos) return {};
-  std::istringstream line(script.substr(start + key.size(), script.find('\n', start) - start - key.size()));
-  std::vector<std::string> words;
-  for (std::string word; line >> word;)
-    words.push_back(word.starts_with("${ROOT}/") ? SourcePath(word.substr(8)) : word);
-  return words;
+using Words = std::vector<std::string>;
+
+// Of each line that begins with the key.
+std::vector<Words> AllWordsAfter(const std::string &key, const std::string &script) {
+  std::vector<Words> found;
+  std::istringstream lines(script);
+  for (std::string text; std::getline(lines, text);) {
+    if (!text.starts_with(key)) continue;
+    std::istringstream line(text.substr(key.size()));
+    Words &words = found.emplace_back();
+    for (std::string word; line >> word;)
+      words.push_back(word.starts_with("${ROOT}/") ? SourcePath(word.substr(8)) : word);
+  }
+  return found;
+}
+
+Words WordsAfter(const std::string &key, const std::string &script) {
+  const std::vector<Words> found = AllWordsAfter(key, script);
+  return found.empty() ? Words() : found.front();
 }
 
 // A whole job takes minutes there, and once is enough.
@@ -119,6 +132,7 @@ TEST_P(Script, Runs) {
   if (GetParam().starts_with("help/")) KeepPictures(folder);
   if (const auto words = WordsAfter("# judge:", script); !words.empty())
     JudgeJob(words.at(0), words.at(1), Options(words).subspan(2));
+  for (const Words &words : AllWordsAfter("# program:", script)) JudgeProgram(words.at(0), Options(words).subspan(1));
   if (const auto words = WordsAfter("# reuse:", script); !words.empty() && !kOnceOnly) {
     RunBatch(words.at(1), words.at(0) + ".qkb", "other", words.at(2));
     JudgeProgram("other", Options(words).subspan(3));

@@ -18,8 +18,13 @@
 //   tolerance T       for rapid moves, gouges and the comparisons; else 0.05 mm
 //   left L            else 0.2 mm
 //   share S           of the cells that may differ from the part, as where no tool can reach; else 0.002
+//   height X Y Z      the cut stock must be so high there; on both sides of a wall this tells a width
+//   word WORD         must be in the program
 //   picture OUT.png   the cut stock from above
 #include <cstdio>
+#include <iterator>
+#include <set>
+#include <sstream>
 
 #include "CmdTargets/files/FileMan.h"
 #include "cfiles/base/geometry/bs.h"
@@ -39,6 +44,8 @@ struct Trial {
   PartModel part;
   Soup wanted, stock, simulated;
   std::vector<Motion> motions;  // in the part's place and unit
+  std::vector<Vec3> heights;
+  std::vector<std::string> words;
   double tolerance = 0, left = 0, share = 0.002;
   std::string picture;
   int faults = 0;
@@ -74,6 +81,9 @@ CoordFrame ZeroOf(const PartModel &part) {
 
 void ReadProgram(const std::string &path, Trial &trial) {
   const std::string text = ReadFile(path);
+  std::istringstream stream(text);
+  const std::set<std::string> written{std::istream_iterator<std::string>(stream), {}};
+  for (const std::string &word : trial.words) trial.Expect(written.contains(word), "word " + word);
   const bool metric = text.find("G21") != text.npos;
   const double unit = metric == trial.part.IsMetric() ? 1 : metric ? 1 / 25.4 : 25.4;
   const CoordFrame zero = ZeroOf(trial.part);
@@ -146,6 +156,16 @@ std::string TextOf(const char *name, const Worst &worst) {
          (worst.depth > 0 ? text_Format(" at (%.3f %.3f %.3f)", worst.where.x, worst.where.y, worst.where.z) : "");
 }
 
+void ExpectHeights(double top, Trial &trial) {
+  const std::vector<Move> moves = MovesOf(trial.motions, trial.tolerance / 25);
+  for (const Vec3 &wanted : trial.heights) {
+    Vec3 needle{wanted.x, wanted.y, top};
+    for (const Move &move : moves) needle.z = Cutter(ToolOf(trial.part, move.tool)).Lowers(move, needle);
+    trial.Expect(std::fabs(needle.z - wanted.z) <= trial.tolerance,
+                 text_Format("height at (%g %g): %.4f", wanted.x, wanted.y, needle.z));
+  }
+}
+
 void JudgeUpright(Trial &trial) {
   BoundingBox box;
   for (const Triangle &corners : trial.stock) box = bbox_Union(box, tri_Box(corners));
@@ -167,6 +187,7 @@ void JudgeUpright(Trial &trial) {
     trial.Expect(std::max(work.rapid, gouge.depth) <= trial.tolerance && left.depth <= trial.left, line);
   }
   std::printf("minutes %.1f\n", MinutesOf(trial));
+  ExpectHeights(box.max.z, trial);
   const auto reliefOf = [&](const Soup &solid) { return ReliefOf(solid, stock); };
   CompareAll(ReliefOf(stock, trial.tolerance), reliefOf, trial);
   if (!trial.picture.empty()) lab_Check(PictureOf(stock).Save(trial.picture), trial.picture);
@@ -212,6 +233,10 @@ void TakeOption(LabArguments &arguments, Trial &trial) {
     trial.left = arguments.PositiveNumber("what may be left");
   else if (arguments.Take("share"))
     trial.share = arguments.PositiveNumber("the share");
+  else if (arguments.Take("height"))
+    trial.heights.push_back({arguments.Number("X"), arguments.Number("Y"), arguments.Number("Z")});
+  else if (arguments.Take("word"))
+    trial.words.push_back(arguments.Word("a word"));
   else if (arguments.Take("picture"))
     trial.picture = arguments.Word("OUT.png");
   else
