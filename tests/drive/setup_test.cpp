@@ -73,6 +73,18 @@ TEST(Setup, AnEditedToolKeepsAMaterialThatTheCuttingDataLack) {
   EXPECT_THAT(edited, testing::HasSubstr("| Cobalt 8%"));
 }
 
+// It would be posted as T-6.
+TEST(Setup, AToolNumberBelow0IsRefusedUnlessItsToolHasIt) {
+  WriteTempFile("old.csv", "Version: 5\nMILL,Old,FLAT,30,45,6,6,0,0,0,0,0,0,20,60,-5,0,0,0,CW,2,,NO,0\n");
+  const std::string refused = "expect message Tool Number must not be less than 0.\n";
+  Drive(
+      "menu Load Tool Library\nfile old.csv\nexpect message 1 tools\nmenu Create/Select Tool\nclick \"Flat Mill\"\n"
+      "type \"Diameter\" 5\npress Save Edits to Tool\nexpect message Editing\ntype \"Tool Number\" -6\n"
+      "press Save Edits to Tool\n" +
+      refused + "type \"Name\" New\npress OK\n" + refused +
+      "type \"Tool Number\" 0\npress OK\nprint tools\nexpect tool 2 \"New\"\n");
+}
+
 TEST(Setup, EveryKindOfStockIsSavedAndCut) {
   struct Case {
     std::string steps;

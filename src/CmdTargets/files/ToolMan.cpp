@@ -10,21 +10,36 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 
 namespace {
 
-// Reads the outline of a user-defined mill. If it isn't where its path says, it may lie beside the library.
-Owned<Trace> ReadProfile(const std::string &library, std::string path, const PartModel &part) {
-  if (!util_FileExists(path)) path = std::filesystem::path(library).parent_path() / path;
-  return toolprofile_Read(path, part);
+// Finds the drawing of a user-defined mill. If the library was moved together with its drawings, only the end of the
+// path is still true: the longest one that leads to a file from the library's folder, or from the folder above. With a
+// shorter one the mill could get the shape of another.
+std::string FindProfile(const std::string &library, std::string path) {
+  const std::filesystem::path folder = std::filesystem::path(library).parent_path();
+  if (util_FileExists(path)) return path;
+  if (util_FileExists(folder / path)) return folder / path;
+  std::ranges::replace(path, '\\', '/');
+  if (util_FileExists(path)) return path;
+  path = std::filesystem::path(path).lexically_normal();
+  for (std::string_view end = path; !end.empty(); MStr_TakeField('/', end)) {
+    for (const std::filesystem::path &start : {folder, folder / ".."}) {
+      if (util_FileExists(start / end)) return start / end;
+    }
+  }
+  return path;
 }
 
 Status ReadLibrary(const std::string &path, const PartModel &part, ToolList &tools, int &faultyLines) {
   InputFile file;
   QX_TRY(file.Open(path));
-  const auto readProfile = [&](const std::string &profile) { return ReadProfile(path, profile, part); };
+  const auto readProfile = [&](const std::string &drawing) {
+    return toolprofile_Read(FindProfile(path, drawing), part);
+  };
   return status_Guard([&] { return toollibrary_Read(file, readProfile, tools, faultyLines); });
 }
 

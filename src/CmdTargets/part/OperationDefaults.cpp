@@ -158,7 +158,9 @@ bool defaults_IsMark(const MopRecord &op) {
 
 ToolWidth defaults_WidthOf(const ToolEntry &tool) {
   const double tip = 2 * Tool_Record(tool).radius;
-  return {tip, tool.mill ? 2 * MTOOL_LargestRadius(*tool.mill) : tip};
+  if (!tool.mill) return {tip, tip};
+  const bool isShaped = MTOOL_IsTapered(tool.mill->shape) || tool.mill->shape == MillToolShape::UserDefined;
+  return {tip, 2 * MTOOL_LargestRadius(*tool.mill), isShaped};
 }
 
 MopBlocks OperationDefaults::Get(MopType type, UnitMode units) const {
@@ -204,6 +206,13 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
   }
   if (op.hole && op.type != MopType::Drilling) holes[{op.type, units}] = *op.hole;
   if (op.holeAux) holeAuxes[units] = *op.holeAux;
+}
+
+void OperationDefaults::NoteOtherTool(UnitMode units, const MopRecord &op) {
+  const Key key{mop_CutDefaultsOwner(op.type), units};
+  const auto last = cuts.find(key);
+  if (last == cuts.end() || last->second.stock != op.strategy->cut.stock) return;
+  widths[key].rough.isShaped = defaults_WidthOf(*op.tool).isShaped;
 }
 
 OperationDefaults::TopSide OperationDefaults::SideOf(const HeightZero &zero, const MopCutParams &cut) {
@@ -343,4 +352,8 @@ void defaults_SuitTool(const ToolEntry &tool, const StepWidths &last, MopType ty
   MopCutParams &cut = blocks.strategy->cut;
   if (type == MopType::ValleyReMachining) job_RaiseReferenceDiameter(*tool.mill, cut);
   if (type == MopType::ThreadMilling && !path25_HasPitchOf(*tool.mill, cut)) path25_FitThread(*tool.mill, cut);
+  // With the Stock below 0 of a chamfer or a moulding an outline would become too small. Other mills have it for a fit,
+  // and the next mill needs it as well.
+  const bool isAfterForm = last.rough.isShaped && !defaults_WidthOf(tool).isShaped;
+  if (isAfterForm && mop_CutDefaultsOwner(type) == MopType::Profiling) cut.stock = std::max(cut.stock, 0.0);
 }

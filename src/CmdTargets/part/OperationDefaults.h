@@ -25,6 +25,7 @@
 // How wide a tool cuts, at its tip and at most.
 struct ToolWidth {
   double tip = 0, most = 0;
+  bool isShaped = false;  // a tapered or user-defined mill, as for chamfers and mouldings
 };
 ToolWidth defaults_WidthOf(const ToolEntry &tool);
 
@@ -65,6 +66,9 @@ class OperationDefaults {
   // measured. It leaves out rotations, the hole of Drilling (RememberDrilling), and the depth and the top of a facing:
   // each face has its own.
   void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
+  // Call this when an operation has got another tool. If the next new one starts with the Stock of this operation, that
+  // now counts as typed for the other tool.
+  void NoteOtherTool(UnitMode units, const MopRecord &op);
 
   // Whether the "Top (T)" that a new operation takes over was typed on a lower side of the part, before the table
   // turned. False on a side for which AcceptTop was called.
@@ -122,8 +126,8 @@ class OperationDefaults {
 };
 
 // Suits the blocks of a new operation to its tool. The last operation can't tell what depends on the tool: the pitch of
-// a thread, the hand of a tap, how wide a countersink can be, what a larger tool has left to this one, and the steps,
-// if they suited a wider tool.
+// a thread, the hand of a tap, how wide a countersink can be, what a larger tool has left to this one, the steps, if
+// they suited a wider tool, and in profiles the Stock below 0 of a chamfer or a moulding.
 void defaults_SuitTool(const ToolEntry &tool, const StepWidths &last, MopType type, MopBlocks &blocks);
 // Suits the blocks of an operation that gets another tool. Only the hand of a tap and the steps change: threads and
 // countersinks belong to the part.

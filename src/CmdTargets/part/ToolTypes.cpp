@@ -91,8 +91,9 @@ MillToolSpec MillSpec(const ToolType &type, const ToolValues &values, const Trac
 // the mill's diameter, and a wider one still has to stay clear of the part.
 double KeptShank(const MillToolRecord &before, double diameter) {
   const double diameterBefore = 2 * before.radius;
-  if (bs_IsEqual(before.shankDiameter, diameterBefore)) return diameter;
-  return bs_IsEqual(diameter, diameterBefore) ? before.shankDiameter : std::max(before.shankDiameter, diameter);
+  if (bs_IsEqual(diameter, diameterBefore)) return before.shankDiameter;
+  const bool wasWider = before.shankDiameter > diameterBefore + kPointTolerance;
+  return wasWider ? std::max(before.shankDiameter, diameter) : diameter;
 }
 
 double PitchValue(const ToolType &type, const ToolValues &values) {

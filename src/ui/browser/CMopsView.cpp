@@ -202,6 +202,7 @@ void CMopsView::ChooseTool(MopRecord &op) {
   op.toolStamp = NextObjectId();
   defaults_SuitOtherTool(*op.tool, before, op.type, op);
   if (wasMark) doc.setup.sheets.RememberDrilling(doc.GetUnitMode(), op);
+  doc.setup.sheets.NoteOtherTool(doc.GetUnitMode(), op);
   doc.UpdateAllViews(HintToolsEdited);
   if (defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
 }

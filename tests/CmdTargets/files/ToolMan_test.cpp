@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+#include <filesystem>
 #include <regex>
 
 #include "CmdTargets/files/ToolLibrary.h"
@@ -9,11 +11,13 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/damage.h"
 #include "support/files.h"
+#include "support/random.h"
 
 namespace {
 
@@ -271,6 +275,54 @@ TEST(ToolLibrary, MillsTypedByHandAreWhatTheirTypeOrTheirSizesSay) {
             std::tuple(SpindleDirection::CounterClockwise, true, 1.5, Coolant::Flood));
   EXPECT_FALSE(ToolsOf(MillLine("Own", "Flat", "6,0,0,0", "CW,2,,Yes,APKT 16")).head->mill->inserts);
   EXPECT_TRUE(ToolsOf("Mill" + MillLine("Own", "Flat", "6,0,0,0").substr(4)).empty());
+}
+
+// Among all drawings below both folders it is the one whose place there is the longest end of the path in the library.
+TEST(ToolLibrary, FindsTheDrawingsThatWereMovedWithIt) {
+  Random random;
+  const auto anyPlace = [&] {
+    std::string place;
+    for (int depth = random.Int(0, 3); depth > 0; --depth) place += random.Chance() ? "tools/" : "Kehlfräser/";
+    return place + (random.Chance() ? "p.mrg" : "q, r.mrg");
+  };
+  int found = 0;
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    const std::string above = TempPath("shop" + std::to_string(trial)) + '/', path = anyPlace();
+    const char *const start = std::array{"", "/old/", "C:\\old\\", "C:/old/x/../"}[random.Int(0, 3)];
+    std::string written = start + path;
+    if (random.Chance()) std::ranges::replace(written, '/', '\\');
+
+    std::size_t longest = 0;
+    double expected = 0;
+    const auto judge = [&](const std::string &place, double height, bool isBesideLibrary) {
+      if (!('/' + path).ends_with('/' + place) || place.size() + isBesideLibrary <= longest) return;
+      longest = place.size() + isBesideLibrary;
+      expected = height;
+    };
+    std::filesystem::create_directories(above + "tools");
+    for (int height = random.Int(0, 5); height > 0; --height) {
+      const std::string place = anyPlace();
+      if (std::filesystem::exists(above + place)) continue;
+      std::filesystem::create_directories(std::filesystem::path(above + place).parent_path());
+      ASSERT_OK(trace_WriteRegionFile(above + place, ListOf(Polyline({{0, 0, 0}, {3, 0, 0}, {5, 1. * height, 0}}))));
+      judge(place, height, false);
+      if (place.starts_with("tools/")) judge(place.substr(6), height, true);
+    }
+    PartModel part;
+    ToolLibraryCounts counts;
+    OutputFile library;
+    ASSERT_OK(library.Open(above + "tools/tools.csv"));
+    library.WriteLine("Version: 5");
+    library.WriteLine(MillLine("Ogee", "USER DEFINED", "10,0,0,0", "CW,2,,NO,0,NONE, ," + written));
+    ASSERT_OK(library.Commit());
+    ASSERT_OK(CToolMan(part).ReadToolLibrary(above + "tools/tools.csv", counts));
+    ASSERT_EQ(counts.added, expected > 0) << written;
+    if (expected == 0) continue;
+    ++found;
+    EXPECT_NEAR(bbox_Size(trace_GetTightBox(*MTOOL_SpecOf(*part.tools.head->mill).profile)).y, expected, 1e-6)
+        << written;
+  }
+  EXPECT_GT(found, Trials(300) / 4);
 }
 
 // Cut only then, so that no letter is halved.

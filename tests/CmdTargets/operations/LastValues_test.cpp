@@ -90,14 +90,27 @@ struct Mill {
   double tip = 0, top = 0;      // how wide it is there
   bool goesDownAtOnce = false;  // when it engraves; the last can stand for a T-slot mill
   bool isRound = false;
+  bool isShaped = false;
 };
+
+ToolEntry *AddMouldingBit(double width, PartModel &part) {
+  const Owned<Trace> profile = Polyline({{0, 0, 0}, {3, 0, 0}, {5, 10, 0}});
+  Owned<MillToolRecord> bit;
+  EXPECT_OK(MTOOL_Create(
+      {.diameter = width, .totalLength = 40, .shape = MillToolShape::UserDefined, .profile = profile.get()}, bit));
+  return bslist_Append(Tool_Create(std::move(bit)), part.tools);
+}
 
 Mill TakeMill(Random &random, PartModel &part) {
   const double width = random.Int(2, 20) / 2.0;
+  if (random.Chance(0.2)) {
+    part.currentTool = AddMouldingBit(width, part);
+    return {.tool = part.currentTool, .tip = width, .top = width, .isShaped = true};
+  }
   constexpr const char *kMills[] = {"flat:%g", "ball:%g", "taper:%g:10", "face:%g"};
   const int mill = random.Int(0, 3);
   part.currentTool = AddTool(text_Format(kMills[mill], width), part);
-  return {part.currentTool, width, 2 * part.currentTool->mill->topRadius, mill > 1, mill == 1};
+  return {part.currentTool, width, 2 * part.currentTool->mill->topRadius, mill > 1, mill == 1, mill == 2};
 }
 
 // Steps, and the mill for which they were chosen. Engraving knows that of both its levels.
@@ -105,6 +118,11 @@ struct Chosen {
   Mill mill;
   Cut cut;
   Mill finishing = mill;
+
+  // A minus for a fit also suits the next mill, but that of a chamfer or a moulding doesn't suit an outline.
+  double StockFor(MopType owner, const Mill &next) const {
+    return owner == Profiling && mill.isShaped && !next.isShaped ? std::max(cut.stock, 0.0) : cut.stock;
+  }
 
   // What was left alone, and was only shortened, stays as it was.
   void NoteLevels(const Cut &shown, const Mill &made, const Cut &typed) {
@@ -159,8 +177,10 @@ TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
     const auto fillIn = [&](MopBlocks &blocks) {
       Cut &cut = blocks.strategy->cut;
       ExpectOnlyLongStepsToChange(owner, chosen, mill, cut);
+      EXPECT_EQ(cut.stock, chosen.StockFor(owner, mill));
       shown = cut;
       TypeSteps(owner, random, cut);
+      if (random.Chance()) cut.stock = random.Int(-4, 4) / 8.0;
       if (random.Chance()) cut.roughStepdown = shown.roughStepdown;
       if (random.Chance()) cut.finishStepdown = shown.finishStepdown;
       typed = cut;
@@ -169,6 +189,7 @@ TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
     if (mopMan.DefineOperation(type, Sheet(button, fillIn)) != Status::Ok) continue;
     if (owner == Engraving) {
       chosen.NoteLevels(shown, mill, typed);
+      chosen.cut.stock = typed.stock;
     } else {
       chosen = {mill, typed};
     }
@@ -189,6 +210,7 @@ TEST_F(LastValues, AnotherToolChangesNothingButSteps) {
 
     Cut typed = mop_CutDefaults(type, true);
     TypeSteps(owner, random, typed);
+    typed.stock = random.Int(-4, 4) / 8.0;
     MopBlocks blocks{.strategy = MopStrategy{{}, typed}};
     defaults_SuitOtherTool(*after.tool, defaults_WidthOf(*before.tool), type, blocks);
     Cut &cut = blocks.strategy->cut;

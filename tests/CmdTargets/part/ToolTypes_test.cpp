@@ -50,8 +50,13 @@ TEST(ToolTypes, AnEditedMillKeepsTheShankOfItsLibrary) {
   struct Case {
     double diameter, shank, newDiameter, newShank;
   };
-  for (const Case &c :
-       {Case{3, 6, 3, 6}, {12, 10, 12, 10}, {3, 6, 4, 6}, {3, 6, 8, 8}, {12, 12, 6, 6}, {6, 6, 12, 12}}) {
+  for (const Case &c : {Case{3, 6, 3, 6},
+                        {12, 10, 12, 10},
+                        {3, 6, 4, 6},
+                        {3, 6, 8, 8},
+                        {12, 12, 6, 6},
+                        {6, 6, 12, 12},
+                        {12, 10, 6, 6}}) {
     ToolValues values = DefaultToolValues(type, UnitMode::Millimetre);
     values.diameter = c.diameter;
     Owned<ToolEntry> tool;

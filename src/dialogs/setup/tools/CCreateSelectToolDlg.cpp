@@ -232,8 +232,16 @@ class CCreateSelectToolDlg : public CDialog<> {
     appsup_ShowMessage({0, "Invalid tool definition!\n%1", {WhyNoTool(shape->type, shape->Values())}});
   }
 
+  // A tool of an old part may keep its number.
+  bool ConfirmsNumber(int before = 0) const {
+    const bool isValid = shared.toolNumber >= 0 || shared.toolNumber == before;
+    if (!isValid) appsup_ShowMessage({0, "Tool Number must not be less than 0."});
+    return isValid;
+  }
+
   // Null when it is refused.
   ToolEntry *AddTool() {
+    if (!ConfirmsNumber()) return nullptr;
     const Trace *profile = shape->ReadProfile();
     const ToolValues values = shape->Values();
     Owned<ToolEntry> tool;
@@ -258,6 +266,7 @@ class CCreateSelectToolDlg : public CDialog<> {
   }
 
   bool SaveEdits(ToolEntry &tool) {
+    if (!ConfirmsNumber(Tool_Record(tool).toolNumber)) return false;
     const Trace *profile = shape->ReadProfile();
     if (RebuildTool(shape->type, shape->Values(), profile, tool) != Status::Ok) {
       Refuse();
