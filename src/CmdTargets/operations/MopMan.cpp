@@ -13,7 +13,6 @@
 #include "CmdTargets/part/report.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
@@ -23,8 +22,6 @@
 #include "cfiles/toolpath/edit/clstransform.h"
 
 namespace {
-
-std::string NameOf(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
 
 bool Cuts(const MopRecord &op) { return mop_GetCategory(op) != MopCategory::Setup; }
 
@@ -310,7 +307,7 @@ bool WantsOtherValues(const std::vector<Remark> &remarks) {
 
 std::string NamesOf(const auto &operations) {
   std::string names;
-  for (const MopRecord *op : operations) names += (names.empty() ? "" : ", ") + NameOf(*op);
+  for (const MopRecord *op : operations) names += (names.empty() ? "" : ", ") + mop_NameInMessages(*op);
   return names;
 }
 
@@ -526,7 +523,7 @@ namespace {
 // Hands the draft's remarks to the caller, with the name of the operation, for they are shown with those of others.
 void PassOn(const MopDraft &draft) {
   for (const Remark &remark : draft.remarks)
-    remarks_Add({0, "%1: %2", {NameOf(draft.record), appsup_Text(remark.text)}});
+    remarks_Add({0, "%1: %2", {mop_NameInMessages(draft.record), appsup_Text(remark.text)}});
 }
 
 Status MakeMissingStock(const MopRecord &op, PartModel &part) {
@@ -534,7 +531,7 @@ Status MakeMissingStock(const MopRecord &op, PartModel &part) {
   remarks_Add({0,
                "%1: there was no stock, so this uses a block that is just as large as the part.  If your block is "
                "larger, the tool will run into it at rapid.",
-               {NameOf(op)}});
+               {mop_NameInMessages(op)}});
   return Status::Ok;
 }
 
@@ -641,7 +638,7 @@ RegenerateResult CMopMan::RecomputeAll() {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (mop_IsEditedByHand(*op)) {
       const bool isKept = mopman_OutdatedPartsOfToolpath(*op) == 0;
-      remarks_Add({0, isKept ? kKeptEdits : kReplacedEdits, {NameOf(*op)}});
+      remarks_Add({0, isKept ? kKeptEdits : kReplacedEdits, {mop_NameInMessages(*op)}});
       if (isKept) continue;
     }
     if (const Status status = Recompute(*op); status != Status::Ok) return {status, op.get()};
