@@ -784,6 +784,8 @@ TEST_F(Operations, OnlyCurvesThatCountAreBlamed) {
       {FourthAxisFinishing, between(40, 50), "There is nothing of the part between", ""},
       {ReversePostMilling, follow("G1 X15 Z9 F100\nM0\nZ0\n", true), noCuts + ".", noCuts + " in the selected curves."},
       {ReversePostMilling, follow("G1 X50 Z0 F100\nX60\n", true), noCuts + ".", noCuts + " in the selected curves."},
+      {FourthAxisEngraving, [](MopBlocks &blocks) { blocks.strategy->cut.finishPassCount() = 0; },
+       "\"# of Passes\" must be from 1 to", ""},
       {ReversePostMilling, follow("M5\n", true), "The program has no moves.", ""},
       {ReversePostMilling, follow("M5\n", false), "The program has no moves.", ""},
       {ParallelHillMachining, [](MopBlocks &blocks) { blocks.strategy->cut.steepAngle = 89; },

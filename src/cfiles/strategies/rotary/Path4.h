@@ -33,6 +33,6 @@ void path_RotateTable(const std::optional<Vec3> &retractPoint, ClsTableAxis axis
 Status Path4_ParallelFinishing(const RotaryJob &job, Owned<Projection> &projection, ClsToolpath &toolpath);
 
 // Along curves, at depths below them; with a projection, below where they fall onto the part. BadArgument without
-// curves, or for a number of passes below 1.
+// curves; NoToolpath with a remark for a number of passes below 1.
 Status Path4_Engraving(const RotaryJob &job, const TraceList &curves, Projection *projection, double toolRadius,
                        ClsToolpath &toolpath);
