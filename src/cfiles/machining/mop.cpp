@@ -1,6 +1,8 @@
 #include "cfiles/machining/mop.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/toolpath/cls.h"
 #include "cfiles/toolpath/tools/Tool.h"
@@ -145,6 +147,8 @@ MopCategory mop_GetCategory(MopType type) {
 bool mop_IsFourthAxis(const MopRecord &op) {
   return op.type == MopType::FourthAxisFinishing || op.type == MopType::FourthAxisEngraving;
 }
+
+std::string mop_NameInMessages(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
 
 void mop_SetMillOp(MopType type, std::string_view name, ToolEntry *tool, const MopCutParams *cut,
                    const MopEntryExitParams *entryExit, const MopClearanceParams *clearance,

@@ -90,6 +90,9 @@ MopCategory mop_GetCategory(MopType type);
 inline MopCategory mop_GetCategory(const MopRecord &op) { return mop_GetCategory(op.type); }
 bool mop_IsFourthAxis(const MopRecord &op);
 
+// The operation's name for messages, in UTF-8. The blank at the end of some names is left out.
+std::string mop_NameInMessages(const MopRecord &op);
+
 // Setting an operation. A null `op` is created with this type and name; an operation that exists keeps both and is
 // updated.
 //
