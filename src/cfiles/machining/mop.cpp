@@ -84,12 +84,6 @@ void FinishSetting(const ClsToolpath *toolpath, MopRecord &op) {
   if (toolpath) op.toolpath->id = op.id;
 }
 
-CoordFrame TurnedTable(const MachineRecord &machine, const MopRotateParams &rotation) {
-  const double angle = (rotation.direction ? -rotation.angle : rotation.angle) * kRadiansPerDegree;
-  const Matrix3 axes = bs_AxisAngleMatrix(std::cos(angle), std::sin(angle), machine.primaryAxis);
-  return {machine.primaryCentre - ToWorld(axes, machine.primaryCentre), axes};
-}
-
 }  // namespace
 
 MopRecord::MopRecord() : stockState(StockStateFile_Create()) {}
@@ -249,11 +243,17 @@ bool mop_AwaitsSimulation(const MopRecord &op) {
 
 bool mop_HasClashed(const MopRecord &op) { return op.stockState->clashed && !mop_IsStockStateStale(op); }
 
+CoordFrame mop_TurnedTable(const MachineRecord &machine, const MopRotateParams &rotation) {
+  const double angle = (rotation.direction ? -rotation.angle : rotation.angle) * kRadiansPerDegree;
+  const Matrix3 axes = bs_AxisAngleMatrix(std::cos(angle), std::sin(angle), machine.primaryAxis);
+  return {machine.primaryCentre - ToWorld(axes, machine.primaryCentre), axes};
+}
+
 Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, CoordFrame &frame) {
   if (op.type == MopType::SetMcs && op.mcsFrame) {
     frame = *op.mcsFrame;
   } else if (op.type == MopType::RotateTable && op.rotation) {
-    frame = TurnedTable(machine, *op.rotation);
+    frame = mop_TurnedTable(machine, *op.rotation);
   } else {
     return Status::BadArgument;
   }

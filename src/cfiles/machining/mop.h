@@ -155,6 +155,8 @@ bool mop_AwaitsSimulation(const MopRecord &op);
 // Whether the tool clashed in the operation's last simulation; false when that is out of date.
 bool mop_HasClashed(const MopRecord &op);
 
+// The frame in which the part is machined after the table has turned.
+CoordFrame mop_TurnedTable(const MachineRecord &machine, const MopRotateParams &rotation);
 // The frame that a set-up operation leaves for those after it; BadArgument for any other.
 Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, CoordFrame &frame);
 
