@@ -342,6 +342,24 @@ TEST(Drawing, OneThatShowsOnlyOnALayoutSaysSo) {
   EXPECT_EQ(Read(DxfOfGroups(hidden)).curveAttributes.size(), 1);
 }
 
+// Curves and stocks are taken from such a drawing as from an empty one.
+TEST(Drawing, OneWithNothingThatCanBeReadSaysSo) {
+  const OdDbEntity hatch{std::monostate{}}, copy{OdDbBlockReference{.block = 0}};
+  for (const OdDbDatabase &drawing : {OdDbDatabase{.modelSpace = {{}, {hatch}}},
+                                      OdDbDatabase{.modelSpace = {{}, {copy}}, .blocks = {{{}, {hatch}}}}}) {
+    for (const std::string &bytes : {DxfOf(drawing), DwgOf(drawing)}) {
+      EXPECT_THAT(Read(bytes, Status::LoadFailed).errorText, HasSubstr("Export solids as STEP"));
+      for (const HWContent content : {HWContent::Curves, HWContent::Surfaces}) {
+        InputFile file(bytes);
+        EXPECT_OK(DwgImporter{.content = content}.Read(file));
+      }
+    }
+  }
+  EXPECT_THAT(Read(DxfOfGroups({"0 3DSOLID", "0 LINE", "67 1", "11 5"}), Status::LoadFailed).errorText,
+              HasSubstr("Export solids as STEP"));
+  EXPECT_NE(Read(DxfOfGroups({"0 3DSOLID", "0 LINE", "11 5"})).curves, nullptr);
+}
+
 // 128 only tells how its dashes run.
 TEST(Drawing, OneFlagAloneClosesAPolyline) {
   const std::vector<std::string> light = {"10 0", "20 0", "10 3", "20 0", "10 3", "20 4"};

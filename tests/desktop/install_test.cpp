@@ -74,4 +74,7 @@ TEST(Installation, WorksWhereverItIsMoved) {
   EXPECT_THAT(OutputOf({bin + "QXPostC", prefix + "/lib/quarrix/data/Posts/IsoMill-mm.spm",
                         SourcePath("examples/plate.cls"), TempPath("plate.nc"), "x"}),
               HasSubstr("\n0 variables are failed to translate."));
+  const Outcome editor = RunProgram({bin + "QXPostGen"}, {"QT_QPA_PLATFORM=", "DISPLAY=", "WAYLAND_DISPLAY="});
+  EXPECT_EQ(editor.exitCode, 0);
+  EXPECT_EQ(editor.err, "QXPostGen: no display\n");
 }

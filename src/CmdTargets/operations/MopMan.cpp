@@ -2,18 +2,19 @@
 
 #include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/DrillFeeds.h"
+#include "CmdTargets/operations/LastHoles.h"
 #include "CmdTargets/operations/LeftoverFeeds.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/ReferenceCut.h"
 #include "CmdTargets/operations/SharedDepths.h"
 #include "CmdTargets/operations/StrayLeads.h"
+#include "CmdTargets/operations/TypedTop.h"
 #include "CmdTargets/part/StockZeros.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
@@ -23,8 +24,6 @@
 #include "cfiles/toolpath/edit/clstransform.h"
 
 namespace {
-
-std::string NameOf(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
 
 bool Cuts(const MopRecord &op) { return mop_GetCategory(op) != MopCategory::Setup; }
 
@@ -57,45 +56,6 @@ void SuitTool(const PartModel &part, MopRecord &record) {
 void SetReference(MopRecord *previous, MopDraft &draft) {
   if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
-}
-
-HeightZero ZeroOfNew(const PartModel &part) {
-  const MopRecord *setMcs = part.FindZeroOperation(nullptr);
-  const CoordFrame frame = part.GetOperationMcs(nullptr);
-  const BoundingBox surfaces = part.database.ComputeBoundingBox(kAllSurfaces, &frame);
-  return {setMcs ? setMcs->birth : 0, frame, bbox_IsValid(surfaces) ? surfaces.max.z : NAN};
-}
-
-// Whether heights from both zeros mean the same. They do if one zero only lies to the side of the other.
-bool AreHeightsEqual(const HeightZero &a, const HeightZero &b) {
-  if (a.setMcs == b.setMcs) return true;
-  const double rise = Dot(b.frame.origin - a.frame.origin, b.frame.axes.z);
-  return bs_PointsEqualTol(a.frame.axes.z, b.frame.axes.z, kPointTolerance) &&
-         std::abs(rise) <= bs_GetTolerance(Tolerance::General);
-}
-
-bool CutsFromTypedTop(MopType type) {
-  using enum MopType;
-  constexpr MopType kAlongCurves[] = {Pocketing,         AdvancedPocketing, PocketFinishing, Profiling,
-                                      AdvancedProfiling, ReMachining,       Engraving};
-  return std::ranges::count(kAlongCurves, type) > 0;
-}
-
-// Switches off a "Top (T)" that was typed for a zero at another height: the cut would begin too high or too low.
-void DropOtherTop(const PartModel &part, MopRecord &record) {
-  if (!CutsFromTypedTop(record.type)) return;
-  const std::optional<HeightZero> last = part.setup.sheets.ZeroOf(record.type, part.GetUnitMode());
-  if (last && !AreHeightsEqual(*last, ZeroOfNew(part))) record.strategy->cut.useGivenZ = 0;
-}
-
-// Doubts a "Top (T)" that was typed on a lower side of the part. DropOtherTop keeps it when the table turns, for a
-// round bar is as high at each angle.
-void DoubtTopOfLowerSide(const PartModel &part, const MopRecord &record) {
-  if (!CutsFromTypedTop(record.type)) return;
-  if (!part.setup.sheets.HasTopOfLowerSide(ZeroOfNew(part), part.GetUnitMode(), record)) return;
-  remarks_AddDoubt({0,
-                    "\"Top (T)\" is still %1, the height of a lower side of the part.  Type the height of this side.",
-                    {text_Format("%.6g", record.strategy->cut.givenZ)}});
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -248,7 +208,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
-  DropOtherTop(part, record);
+  typedtop_DropOther(part, record);
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);
@@ -310,7 +270,7 @@ bool WantsOtherValues(const std::vector<Remark> &remarks) {
 
 std::string NamesOf(const auto &operations) {
   std::string names;
-  for (const MopRecord *op : operations) names += (names.empty() ? "" : ", ") + NameOf(*op);
+  for (const MopRecord *op : operations) names += (names.empty() ? "" : ", ") + mop_NameInMessages(*op);
   return names;
 }
 
@@ -347,7 +307,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   if (record.hole) record.hole->cycleType = record.type;
   record.placeOnStock &= kZeroOfPart;  // its zero is set anew
   if (!draft.edited) {
-    part.setup.sheets.Remember(draft.units, ZeroOfNew(part), record);
+    part.setup.sheets.Remember(draft.units, typedtop_ZeroOfNew(part), record);
     record.name = rules_DefaultName(record);
   }
   if (rules_Find(record.type)->makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
@@ -362,7 +322,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
       record.toolpath.reset();
       return RunSheet(confirmed);
     }
-    if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, ZeroOfNew(part), record);
+    if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, typedtop_ZeroOfNew(part), record);
     if (!draft.edited) feedsOfNext = leftoverfeeds_Offer(part, record);
     if (feedsOfNext && record.hole) QX_TRY(Compute(draft));  // its cycles hold the feed
   }
@@ -396,48 +356,6 @@ void NoteRestOfSheet(const MopRecord &record, const MopRecord *edited, const Par
   if (path25_RunsOnCurves(record.strategy->cut)) return;
   leads_DoubtPasses(record, *curves);
   sides_Doubt(*curves);
-}
-
-// How deep new holes become.
-
-double DepthOf(const MopRecord *drilling) { return drilling->hole->drillDepth; }
-
-// Whether the operation drills to its typed depth. The depth of a countersink follows from its width.
-bool DrillsToItsDepth(const MopRecord &op) {
-  return op.type == MopType::Drilling && op.hole->drillCycle != ClsCycleSubType::Countersink;
-}
-
-// The newest first.
-std::vector<const MopRecord *> DrillingsBeforeNew(const PartModel &part) {
-  std::vector<const MopRecord *> drillings = part.GetOperationsBefore(nullptr);
-  std::erase_if(drillings, [](const MopRecord *op) { return !DrillsToItsDepth(*op); });
-  std::ranges::reverse(drillings);
-  return drillings;
-}
-
-// Whether another drill has made holes of this depth since `last`, and earlier made holes as deep as those of `last`.
-// Then the user means the depth, and is going on to deeper holes with the same drills.
-bool GoesOnDeeper(const std::vector<const MopRecord *> &drillings, const MopRecord *last, double depth) {
-  const auto end = std::ranges::find(drillings, last);
-  const auto deeper = std::ranges::find(drillings.begin(), end, depth, DepthOf);
-  return deeper != end && std::any_of(deeper, drillings.end(), [&](const MopRecord *op) {
-           return op->tool == (*deeper)->tool && DepthOf(op) == DepthOf(last);
-         });
-}
-
-// Doubts a depth that the user left as it was proposed, if the last holes with this drill were less deep. The proposed
-// depth may be that of another drill's holes.
-void DoubtDepthOfLastHoles(const MopRecord &record, const PartModel &part) {
-  if (!DrillsToItsDepth(record)) return;
-  const double depth = DepthOf(&record);
-  const LastDrilling proposed = part.setup.sheets.DrillingWith(*record.tool, part.GetUnitMode());
-  if (depth != proposed.hole.drillDepth) return;
-  const std::vector<const MopRecord *> drillings = DrillingsBeforeNew(part);
-  const auto last = std::ranges::find(drillings, record.tool, &MopRecord::tool);
-  if (last == drillings.end() || depth <= DepthOf(*last) || GoesOnDeeper(drillings, *last, depth)) return;
-  remarks_AddDoubt({0,
-                    "The holes will be %1 deep, like the last ones.  The last holes with this tool were only %2 deep.",
-                    {text_Format("%.6g", depth), text_Format("%.6g", DepthOf(*last))}});
 }
 
 }  // namespace
@@ -475,9 +393,9 @@ Status CMopMan::Compute(MopDraft &draft) {
     if (rules.levelsFollowPart) FollowPart(part.GetOperationMcs(draft.edited), part, record.strategy->cut);
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     NoteRestOfSheet(record, draft.edited, part);
-    if (!draft.edited) DoubtDepthOfLastHoles(record, part);
+    if (!draft.edited) lastholes_DoubtDepth(record, part);
     if (!draft.edited && !leftoverfeeds_FindOwn(record, part)) drillfeeds_Doubt(record, part);
-    if (!draft.edited) DoubtTopOfLowerSide(part, record);
+    if (!draft.edited) typedtop_DoubtOfLowerSide(record, part);
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
@@ -526,7 +444,7 @@ namespace {
 // Hands the draft's remarks to the caller, with the name of the operation, for they are shown with those of others.
 void PassOn(const MopDraft &draft) {
   for (const Remark &remark : draft.remarks)
-    remarks_Add({0, "%1: %2", {NameOf(draft.record), appsup_Text(remark.text)}});
+    remarks_Add({0, "%1: %2", {mop_NameInMessages(draft.record), appsup_Text(remark.text)}});
 }
 
 Status MakeMissingStock(const MopRecord &op, PartModel &part) {
@@ -534,7 +452,7 @@ Status MakeMissingStock(const MopRecord &op, PartModel &part) {
   remarks_Add({0,
                "%1: there was no stock, so this uses a block that is just as large as the part.  If your block is "
                "larger, the tool will run into it at rapid.",
-               {NameOf(op)}});
+               {mop_NameInMessages(op)}});
   return Status::Ok;
 }
 
@@ -641,7 +559,7 @@ RegenerateResult CMopMan::RecomputeAll() {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (mop_IsEditedByHand(*op)) {
       const bool isKept = mopman_OutdatedPartsOfToolpath(*op) == 0;
-      remarks_Add({0, isKept ? kKeptEdits : kReplacedEdits, {NameOf(*op)}});
+      remarks_Add({0, isKept ? kKeptEdits : kReplacedEdits, {mop_NameInMessages(*op)}});
       if (isKept) continue;
     }
     if (const Status status = Recompute(*op); status != Status::Ok) return {status, op.get()};

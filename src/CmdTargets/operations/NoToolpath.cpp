@@ -68,10 +68,12 @@ UserText AdviceWithoutToolpath(const MopRecord &record, bool hasPart) {
   if (needsCurves || !record.regions || record.regions->traces.empty()) return ReasonWithoutToolpath(record, hasPart);
   if (RoughsFullStepsOnly(record)) {
     return {0,
-            "The tool has no room in the selected curves, or only what is thinner than a step is left there, which "
-            "\"Clear Flats\" cuts.  To cut the whole part, select no curves."};
+            "The tool has no room in the selected curves or finds nothing to cut there, or only what is thinner than a "
+            "step is left, which \"Clear Flats\" cuts.  To cut the whole part, select no curves."};
   }
-  return {0, "The tool has no room in the selected curves.  To cut the whole part, select no curves."};
+  return {0,
+          "The tool has no room in the selected curves or finds nothing to cut there.  To cut the whole part, select "
+          "no curves."};
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include "CmdTargets/part/PartModel.h"
 #include "CmdTargets/part/StockZeros.h"
 #include "cfiles/base/geometry/bs.h"
-#include "cfiles/base/text/text.h"
 
 namespace {
 
@@ -133,7 +132,7 @@ std::string PartSetup::NamesOfUnturned() const {
   bool turnsTheTable = false;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     turnsTheTable |= TurnsTheTable(*op);
-    if (op->mcsFrame || HasTypedHeight(*op)) add(text_Cp1252ToUtf8(op->name));
+    if (op->mcsFrame || HasTypedHeight(*op)) add(mop_NameInMessages(*op));
   }
   if (turnsTheTable) add(appsup_Text({0, "the rotary axis"}));
   return names;

@@ -235,7 +235,7 @@ void StockSimulation::TellClashes() const {
   std::string names;
   int count = 0;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (mop_HasClashed(*op)) names += (count++ > 0 ? ", " : "") + text_Cp1252ToUtf8(op->name);
+    if (mop_HasClashed(*op)) names += (count++ > 0 ? ", " : "") + mop_NameInMessages(*op);
   }
   if (count == 0) return;
   appsup_ShowMessage({0,
@@ -360,6 +360,6 @@ void StockSimulation::LeaveOperation(MopRecord &op, SimOutcome outcome) {
   ForgetState(*op.stockState);
   if (outcome != SimOutcome::Finished) op.stockState->id = NextObjectId();
   if (outcome == SimOutcome::NotShown) {
-    appsup_ShowMessage({63006, "The stock model cannot show this operation: %1", {text_Cp1252ToUtf8(op.name)}});
+    appsup_ShowMessage({63006, "The stock model cannot show this operation: %1", {mop_NameInMessages(op)}});
   }
 }

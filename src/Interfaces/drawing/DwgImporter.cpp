@@ -92,6 +92,8 @@ class DwgScanner {
     return std::move(made);
   }
 
+  bool hasUnreadable = false;  // objects
+
  private:
   using Entity = const OdDbEntity &;
   using Place = const DwgPlace &;
@@ -108,6 +110,7 @@ class DwgScanner {
   }
 
   void ConvertEntity(Entity entity, Place place) {
+    hasUnreadable |= std::holds_alternative<std::monostate>(entity.shape);
     if (const auto *reference = std::get_if<OdDbBlockReference>(&entity.shape))
       BlockReferenceDumper(*reference, entity, place);
     if (made.curves) ConvertCurve(entity, place);
@@ -226,8 +229,14 @@ Status DwgImporter::Read(InputFile &file) try {
     drawn = BoxOf(DwgScanner(drawing, HWContent::All, isMetric).Scan({.tolerance = coarse, .onlyMeasures = true}));
   }
   scale = ScaleOf(drawn);
-  HWImport made = DwgScanner(drawing, content, isMetric).Scan({{kAxisX * scale, kAxisY * scale, kAxisZ * scale}, fine});
-  if (!made.curves && !made.surfaces && drawing.showsOnLayout && content != HWContent::Surfaces) {
+  DwgScanner scanner(drawing, content, isMetric);
+  HWImport made = scanner.Scan({{kAxisX * scale, kAxisY * scale, kAxisZ * scale}, fine});
+  const bool isEmpty = !made.curves && !made.surfaces;
+  if (isEmpty && scanner.hasUnreadable && content == HWContent::All) {
+    throw OdError(
+        "The model space has only objects that can't be read, such as solids or hatches.  Export solids as STEP.");
+  }
+  if (isEmpty && drawing.showsOnLayout && content != HWContent::Surfaces) {
     throw OdError("Everything in the drawing is on a layout, and only the model space can be read.");
   }
   static_cast<HWImport &>(*this) = std::move(made);

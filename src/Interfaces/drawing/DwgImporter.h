@@ -21,7 +21,8 @@ struct DwgImporter : HWImport {
   bool usuallyMetric = true;  // what a drawing without a unit is taken for
 
   // After a failure there are no objects and layers, but the reason, in English. CannotOpenFile; LoadFailed, also when
-  // all that the drawing shows lies on a layout; Aborted on cancel.
+  // all that the drawing shows lies on a layout, or when curves and surfaces were asked for and the model space has
+  // only what can't be read; Aborted on cancel.
   Status ReadFile(const std::string &path);
   Status Read(InputFile &file);
 

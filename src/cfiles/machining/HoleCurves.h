@@ -18,9 +18,10 @@
 //
 // - With a part, the part tells: see HoleEnds.h.
 // - Without a part the curves are a drawing, and the user may have selected all of it. A curve that holds another one
-//   beside its middle is an outline, and no hole. If such a drawing has points or round curves inside other curves,
-//   only points and round curves are holes: the rest are letters, grooves, and panels without holes. If it has none,
-//   each curve except the outlines is a hole, because pockets are drilled before they are milled.
+//   beside its middle is an outline, and no hole. But a circle in another curve is a hole, whatever it holds. If a
+//   drawing with outlines has points or round curves inside other curves, only points and round curves are holes: the
+//   rest are letters, grooves, and panels without holes. If it has none, each curve except the outlines is a hole,
+//   because pockets are drilled before they are milled.
 // - For an external thread every curve is a boss. Neither the part nor the other curves change that.
 //
 // In each case, curves on one axis usually are one hole, and the user is asked about doubtful holes: see

@@ -1,6 +1,8 @@
 #include "cfiles/machining/mop.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/toolpath/cls.h"
 #include "cfiles/toolpath/tools/Tool.h"
@@ -82,12 +84,6 @@ void FinishSetting(const ClsToolpath *toolpath, MopRecord &op) {
   if (toolpath) op.toolpath->id = op.id;
 }
 
-CoordFrame TurnedTable(const MachineRecord &machine, const MopRotateParams &rotation) {
-  const double angle = (rotation.direction ? -rotation.angle : rotation.angle) * kRadiansPerDegree;
-  const Matrix3 axes = bs_AxisAngleMatrix(std::cos(angle), std::sin(angle), machine.primaryAxis);
-  return {machine.primaryCentre - ToWorld(axes, machine.primaryCentre), axes};
-}
-
 }  // namespace
 
 MopRecord::MopRecord() : stockState(StockStateFile_Create()) {}
@@ -145,6 +141,8 @@ MopCategory mop_GetCategory(MopType type) {
 bool mop_IsFourthAxis(const MopRecord &op) {
   return op.type == MopType::FourthAxisFinishing || op.type == MopType::FourthAxisEngraving;
 }
+
+std::string mop_NameInMessages(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
 
 void mop_SetMillOp(MopType type, std::string_view name, ToolEntry *tool, const MopCutParams *cut,
                    const MopEntryExitParams *entryExit, const MopClearanceParams *clearance,
@@ -245,11 +243,17 @@ bool mop_AwaitsSimulation(const MopRecord &op) {
 
 bool mop_HasClashed(const MopRecord &op) { return op.stockState->clashed && !mop_IsStockStateStale(op); }
 
+CoordFrame mop_TurnedTable(const MachineRecord &machine, const MopRotateParams &rotation) {
+  const double angle = (rotation.direction ? -rotation.angle : rotation.angle) * kRadiansPerDegree;
+  const Matrix3 axes = bs_AxisAngleMatrix(std::cos(angle), std::sin(angle), machine.primaryAxis);
+  return {machine.primaryCentre - ToWorld(axes, machine.primaryCentre), axes};
+}
+
 Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, CoordFrame &frame) {
   if (op.type == MopType::SetMcs && op.mcsFrame) {
     frame = *op.mcsFrame;
   } else if (op.type == MopType::RotateTable && op.rotation) {
-    frame = TurnedTable(machine, *op.rotation);
+    frame = mop_TurnedTable(machine, *op.rotation);
   } else {
     return Status::BadArgument;
   }

@@ -90,6 +90,9 @@ MopCategory mop_GetCategory(MopType type);
 inline MopCategory mop_GetCategory(const MopRecord &op) { return mop_GetCategory(op.type); }
 bool mop_IsFourthAxis(const MopRecord &op);
 
+// The operation's name for messages, in UTF-8. The blank at the end of some names is left out.
+std::string mop_NameInMessages(const MopRecord &op);
+
 // Setting an operation. A null `op` is created with this type and name; an operation that exists keeps both and is
 // updated.
 //
@@ -152,6 +155,8 @@ bool mop_AwaitsSimulation(const MopRecord &op);
 // Whether the tool clashed in the operation's last simulation; false when that is out of date.
 bool mop_HasClashed(const MopRecord &op);
 
+// The frame in which the part is machined after the table has turned.
+CoordFrame mop_TurnedTable(const MachineRecord &machine, const MopRotateParams &rotation);
 // The frame that a set-up operation leaves for those after it; BadArgument for any other.
 Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, CoordFrame &frame);
 

@@ -2,7 +2,7 @@
 // mnemonics and the grey of labels and titles all follow from it.
 //
 //   const Group size{tr("Size"),
-//                    {{Label(tr("Width (W)")), Number(1001, width).Spin(1002, 0.1, FloorAtStep(0.1))},
+//                    {{Label(tr("Width (W)")), Number(1001, width).Spin(1002, 0.1, FloorAt(0.1))},
 //                     {Check(1003, tr("Square"), square)}},
 //                    {Picture(1004, 218)}};
 //   return {{{size, top, Beside(bottom)}}};

@@ -42,6 +42,7 @@ Status DrawingCommand::Add(Owned<TraceListNode> node, TraceList &curves) {
 }
 
 Status DrawingCommand::AddCircle(const Vec3 &centre, double radius, TraceList &curves) const {
+  if (radius < kPointTolerance) return Status::Ok;
   Owned<Trace> circle;
   QX_TRY(trace_MakeCircle(centre, radius, Plane().axes.x, Plane().axes.z, circle));
   return Add(std::move(circle), curves);

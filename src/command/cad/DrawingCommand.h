@@ -52,7 +52,8 @@ class DrawingCommand : public CadCommand {
   // A null trace adds nothing.
   static Status Add(Owned<Trace> trace, TraceList &curves);
   static Status Add(Owned<TraceListNode> node, TraceList &curves);
-  // Parallel to the construction plane.
+  // Parallel to the construction plane. One without a radius adds nothing: nobody would see it, but it could be
+  // drilled.
   Status AddCircle(const Vec3 &centre, double radius, TraceList &curves) const;
   // From one corner along the construction plane's X axis, on that plane.
   Status AddRectangle(const Vec3 &corner, const Vec3 &opposite, TraceList &curves) const;

@@ -14,7 +14,6 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/anytext.h"
-#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cppfiles/document/LumDoc.h"
 
@@ -86,7 +85,7 @@ Status DeleteAssociations(Batch &batch) {
 
 Status GenerateAll(Batch &batch) {
   const RegenerateResult result = batch.doc.mopMan.RecomputeAll();
-  if (result.failed) batch.subject = MStr_Trimmed(text_Cp1252ToUtf8(result.failed->name));
+  if (result.failed) batch.subject = mop_NameInMessages(*result.failed);
   return result.status;
 }
 

@@ -9,7 +9,6 @@
 #include "CmdTargets/part/PartModel.h"
 #include "CmdTargets/part/ToolTypes.h"
 #include "cfiles/base/geometry/bs.h"
-#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/Machine.h"
@@ -23,7 +22,6 @@ namespace {
 using V = ToolValues;
 
 std::string NameOf(const ToolEntry &entry) { return text_Cp1252ToUtf8(Tool_Record(entry).name); }
-std::string NameOf(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
 
 // The names that `nameIfChosen` gives, with commas between them, in the order of the operations and each only once.
 template <class Chosen>
@@ -42,7 +40,7 @@ std::string NamesOf(const OperationSelection &operations, Chosen &&nameIfChosen)
 void AddUnfitToolpaths(const OperationSelection &operations, std::vector<PostObjection> &objections) {
   if (std::ranges::none_of(operations, [](const MopRecord *op) { return post_IsToolpathUnfit(*op); })) return;
   const std::string names = NamesOf(operations, [](const MopRecord &op) {
-    return post_IsToolpathUnfit(op) ? std::optional(text_Cp1252ToUtf8(op.name)) : std::nullopt;
+    return post_IsToolpathUnfit(op) ? std::optional(mop_NameInMessages(op)) : std::nullopt;
   });
   objections.push_back({{0, "These operations have no toolpath or are out of date: %1.", {names}},
                         {63009, "These operations have no toolpath or are out of date: %1.  Post anyway?", {names}}});
@@ -57,8 +55,9 @@ bool LacksSpeedOrFeed(const MopRecord &op) {
 }
 
 void AddMissingSpeeds(const OperationSelection &operations, std::vector<PostObjection> &objections) {
-  const std::string names = NamesOf(
-      operations, [](const MopRecord &op) { return LacksSpeedOrFeed(op) ? std::optional(NameOf(op)) : std::nullopt; });
+  const std::string names = NamesOf(operations, [](const MopRecord &op) {
+    return LacksSpeedOrFeed(op) ? std::optional(mop_NameInMessages(op)) : std::nullopt;
+  });
   if (names.empty()) return;
   objections.push_back({{0, "These operations have the spindle speed 0, or no cut feed above 0: %1.", {names}}});
 }
@@ -139,7 +138,7 @@ void AddMissingRotation(const OperationSelection &operations, const OperationRin
     if (op->rotation) needed = op.get();
     if (op->rotation && isPosted) posted = op.get();
     if (!isPosted || !op->toolpath || AngleOf(needed) == AngleOf(posted)) continue;
-    const std::vector names{text_Cp1252ToUtf8(op->name), text_Cp1252ToUtf8(needed->name)};
+    const std::vector names{mop_NameInMessages(*op), mop_NameInMessages(*needed)};
     objections.push_back({{0, "%1 needs the table turned by %2, which is not selected.", names}});
     return;
   }
@@ -157,7 +156,7 @@ void AddLostZero(const OperationSelection &operations, const OperationRing &all,
     }
     if (op->rotation) turn = op.get();
     if (!zero || !turn || !op->toolpath || op.get() == turn || std::ranges::count(operations, op.get()) == 0) continue;
-    const std::vector names{text_Cp1252ToUtf8(op->name), text_Cp1252ToUtf8(zero->name), text_Cp1252ToUtf8(turn->name)};
+    const std::vector names{mop_NameInMessages(*op), mop_NameInMessages(*zero), mop_NameInMessages(*turn)};
     objections.push_back({{0, "%1 is not measured from the zero of %2, because %3 is between them.", names}});
     return;
   }
@@ -187,7 +186,7 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
                              {turned(frame.axes.x), turned(frame.axes.y), turned(frame.axes.z)}};
     if (!common) common = onTable;
     if (part_IsSameFrame(onTable, *common)) continue;
-    const std::vector name{text_Cp1252ToUtf8(op->name)};
+    const std::vector name{mop_NameInMessages(*op)};
     objections.push_back(
         {{0,
           "Post %1 as a second program.  It needs a different zero from the operations before it, or the part clamped "
@@ -229,7 +228,7 @@ void AddUnusedZero(const OperationSelection &operations, const OperationRing &al
                      "No operation uses the zero of %1, because %1 comes after all operations.  To use this zero, drag "
                      "%1 onto \"Machining Operations\" in the browser, and generate the operations again.  Heights "
                      "that you have typed are then also measured from this zero.",
-                     {NameOf(*zero)}},
+                     {mop_NameInMessages(*zero)}},
        .isSlight = true});
 }
 
@@ -320,7 +319,8 @@ void AddReverseBoring(const OperationSelection &operations, const PostDefinition
     remarks.push_back(
         {{0,
           "%1: the program moves the tool %2 away from the wall, so %3 only fits through holes of %4 or more.",
-          {NameOf(*op), Short(shift), NameOf(*op->tool), Short(SmallestHole(Tool_Record(*op->tool), shift))}}});
+          {mop_NameInMessages(*op), Short(shift), NameOf(*op->tool),
+           Short(SmallestHole(Tool_Record(*op->tool), shift))}}});
   }
 }
 
@@ -332,7 +332,7 @@ bool TurnsLeft(const MopRecord &op) {
 }  // namespace
 
 std::string post_NamesOf(const OperationSelection &operations) {
-  return NamesOf(operations, [](const MopRecord &op) { return std::optional(NameOf(op)); });
+  return NamesOf(operations, [](const MopRecord &op) { return std::optional(mop_NameInMessages(op)); });
 }
 
 bool post_IsToolpathUnfit(const MopRecord &op) { return mopman_OutdatedPartsOfToolpath(op) != 0; }

@@ -1,5 +1,4 @@
 // CLumView: what it does for the document's hints.
-#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cppfiles/document/ImageSnapshot.h"
 #include "cppfiles/document/LumDoc.h"
@@ -31,14 +30,6 @@ void AcceptGrid(PartModel &part) {
   part.settings.gridExtentsY[part.GetUnitMode()] = grid.extentY;
 }
 
-// The MCS as it will be with the table turned about the machine's 4th axis.
-void RotatePlaneHint(const MopRotateParams &rotation, PartModel &part) {
-  const double angle = (rotation.direction ? -rotation.angle : rotation.angle) * kRadiansPerDegree;
-  const Vec3 &centre = part.machine.primaryCentre;
-  const auto turned = [&](const Vec3 &v) { return bs_RotateVector(v, part.machine.primaryAxis, angle); };
-  part.csysMan.GetMcs().frame = {centre - turned(centre), {turned(kAxisX), turned(kAxisY), turned(kAxisZ)}};
-}
-
 // Applies an update that only changes a value of the part; false for any other.
 bool ApplyToPart(const Update &update, PartModel &part) {
   ConstructionGrid &grid = part.planeMan.grid;
@@ -50,7 +41,8 @@ bool ApplyToPart(const Update &update, PartModel &part) {
     case HintGridElevation: grid.frame.origin.z = HeightOf(update.Object(HintGridElevation), part); break;
     case HintGridCentre: grid.frame.origin = update.Object(HintGridCentre); break;
     case HintPreviewRotation:
-      if (const MopRotateParams *rotation = update.Object(HintPreviewRotation)) RotatePlaneHint(*rotation, part);
+      if (const MopRotateParams *rotation = update.Object(HintPreviewRotation))
+        part.csysMan.GetMcs().frame = mop_TurnedTable(part.machine, *rotation);
       break;
     default: return false;
   }

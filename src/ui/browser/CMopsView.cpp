@@ -85,7 +85,7 @@ void TellKeptSpeed(const MopRecord &op) {
       {0,
        "Check the spindle speed.  %1 still has %2, but this tool is wider and may need a lower speed: double "
        "click on \"Feeds/Speeds\" below the operation.  Steps that were typed as a length also stay the same.",
-       {text_Cp1252ToUtf8(op.name), text_Format("%.0f", speed)}},
+       {mop_NameInMessages(op), text_Format("%.0f", speed)}},
       MessageIcon::Information);
 }
 

@@ -17,6 +17,7 @@
 #include "cfiles/base/util.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/machining/MopProgram.h"
+#include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/operations.h"
@@ -759,6 +760,43 @@ TEST_F(Operations, WhatCannotBeCutSaysWhy) {
     }
   }
   EXPECT_GT(failures, 10);
+}
+
+// A curve is often still selected from the operation before. It is the reason only if the operation keeps to it.
+TEST_F(Operations, OnlyCurvesThatCountAreBlamed) {
+  using Set = std::function<void(MopBlocks &)>;
+  const auto between = [](double low, double high) -> Set {
+    return [=](MopBlocks &blocks) {
+      blocks.strategy->cut.lowLimit() = low;
+      blocks.strategy->cut.highLimit() = high;
+    };
+  };
+  const auto follow = [](const char *moves, bool projects) -> Set {
+    return [=](MopBlocks &blocks) {
+      EXPECT_OK(mop_SetProgramPath(WriteTempFile("given.nc", moves), blocks.strategy->cut));
+      blocks.strategy->cut.projectToPart() = projects;
+    };
+  };
+  const std::string noCuts = "The program makes no cuts across the part";
+  // The reason without a selected curve, and with one if that is another.
+  const std::tuple<MopType, Set, std::string, std::string> cases[] = {
+      {FourthAxisFinishing, between(20, 10), "High Value must be above Low Value.", ""},
+      {FourthAxisFinishing, between(40, 50), "There is nothing of the part between", ""},
+      {ReversePostMilling, follow("G1 X15 Z9 F100\nM0\nZ0\n", true), noCuts + ".", noCuts + " in the selected curves."},
+      {ReversePostMilling, follow("G1 X50 Z0 F100\nX60\n", true), noCuts + ".", noCuts + " in the selected curves."},
+      {FourthAxisEngraving, [](MopBlocks &blocks) { blocks.strategy->cut.finishPassCount() = 0; },
+       "\"# of Passes\" must be from 1 to", ""},
+      {ReversePostMilling, follow("M5\n", true), "The program has no moves.", ""},
+      {ReversePostMilling, follow("M5\n", false), "The program has no moves.", ""},
+      {ParallelHillMachining, [](MopBlocks &blocks) { blocks.strategy->cut.steepAngle = 89; },
+       "The part has no slope between these angles.", "finds nothing to cut there"}};
+  for (const auto &[type, set, reason, reasonInCurves] : cases) {
+    for (const bool isSelected : {false, true}) {
+      shop.Prepare(isSelected ? RadialMachining : type);
+      EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, set)), Status::NoToolpath);
+      EXPECT_THAT(user.TakeMessages(), HasSubstr(isSelected && !reasonInCurves.empty() ? reasonInCurves : reason));
+    }
+  }
 }
 
 TEST_F(Operations, AThreadMillCutsNoSurfaces) {

@@ -23,6 +23,7 @@ void PickRig::ClickAt(const Vec3 &point, Qt::KeyboardModifiers modifiers, Qt::Mo
   const QPointF place(std::round(at.x), std::round(at.y));
   for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
     QMouseEvent event(type, place, view.mapToGlobal(place), button, {}, modifiers);
+    event.setTimestamp(milliseconds);
     QApplication::sendEvent(&view, &event);
   }
   frame.OnIdle();

@@ -92,11 +92,19 @@ struct Bench : PickRig {
     if (verb == "right") return RightClickAt(at);
     ADD_FAILURE() << "unknown step: " << step.toStdString();
   }
-  // With its preview, of which ViewRig::Look saves a picture.
+  // With its preview, of which ViewRig::Look saves a picture. To a command a triple click is a single one.
   void HoverAndClick(const Vec3 &at, Qt::KeyboardModifiers modifiers = {}) {
-    Hover(view.WindowToViewPoint(at));
+    const WindowPoint pixel = view.WindowToViewPoint(at);
+    milliseconds += 1000;
+    Hover(pixel);
     Look(name + ' ' + QString::number(++previews));
     ClickAt(at, modifiers);
+    if (Selects()) return;
+    const QString before = History();
+    for (const QEvent::Type more : {QEvent::MouseButtonDblClick, QEvent::MouseButtonPress})
+      Mouse(more, pixel, Qt::LeftButton, Qt::LeftButton);
+    // Going on could end in a list that waits for the user.
+    if (History() != before) throw std::logic_error("a command has taken a further press of a triple click");
   }
 
   int UndoAll() {

@@ -275,6 +275,23 @@ TEST(View, WhatDialogsShowComesAndGoes) {
   EXPECT_EQ(rig.Look(), before);
 }
 
+TEST(View, ATurnOfTheTableIsPreviewedWithTheAxesThatItLeaves) {
+  ViewRig rig;
+  CLumDoc &doc = rig.doc;
+  Random random;
+  for (int trial = 0; trial < Trials(20); ++trial) {
+    doc.machine.primaryCentre = random.Point(50);
+    doc.machine.primaryAxis = random.Direction();
+    Owned<MopRecord> turn = RotateTable(random.Real(-360, 360));
+    turn->rotation->direction = random.Chance();
+    doc.UpdateAllViews(HintPreviewRotation, &*turn->rotation);
+    const CoordFrame preview = doc.csysMan.GetMcs().frame;
+    doc.SetCurrentOperation(&doc.AddOperation(std::move(turn)));
+    const Vec3 point = random.Point(50);
+    EXPECT_TRUE(IsNear(ToWorld(preview, point), ToWorld(doc.csysMan.GetMcs().frame, point)));
+  }
+}
+
 TEST(View, NothingIsClippedInDepth) {
   ViewRig rig;
   rig.doc.settings.hideGrid = true;

@@ -33,6 +33,7 @@ QRgb ViewRig::ColorAt(const Vec3 &point) {
 void ViewRig::Mouse(QEvent::Type type, WindowPoint at, Qt::MouseButton button, Qt::MouseButtons held) {
   const QPointF place(at.x, at.y);
   QMouseEvent event(type, place, view.mapToGlobal(place), button, held, {});
+  event.setTimestamp(milliseconds);
   QApplication::sendEvent(&view, &event);
 }
 

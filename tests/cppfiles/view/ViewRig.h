@@ -21,6 +21,7 @@ struct ViewRig {
   void Mouse(QEvent::Type type, WindowPoint at, Qt::MouseButton button = Qt::NoButton, Qt::MouseButtons held = {});
   void Hover(WindowPoint at) { Mouse(QEvent::MouseMove, at); }
   void Click(WindowPoint at, Qt::MouseButton button = Qt::LeftButton);
+  quint64 milliseconds = 0;  // when the mouse does that
 
   TestApplication application;
   CLumDoc doc;

@@ -28,10 +28,11 @@ void path_RotateTable(const std::optional<Vec3> &retractPoint, ClsTableAxis axis
 // BadTolerances; BadClearance.
 
 // Rings about the axis or lines along it, in layers above the finished surface. BadAngleRange, BadSweepAngle;
-// BadArgument unless the low station is below the high one; BadStepover, BadStepdown, BadZLevels.
+// BadStepover, BadStepdown, BadZLevels; NoToolpath with a remark if the high station isn't above the low one, or if
+// there is nothing of the part between them.
 Status Path4_ParallelFinishing(const RotaryJob &job, Owned<Projection> &projection, ClsToolpath &toolpath);
 
 // Along curves, at depths below them; with a projection, below where they fall onto the part. BadArgument without
-// curves, or for a number of passes below 1.
+// curves; NoToolpath with a remark for a number of passes below 1.
 Status Path4_Engraving(const RotaryJob &job, const TraceList &curves, Projection *projection, double toolRadius,
                        ClsToolpath &toolpath);

@@ -1,6 +1,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/rotary/RotaryPieces.h"
@@ -13,9 +14,12 @@ namespace {
 // Computes the depth of each pass. Roughing goes down to its depth, and finishing goes on from there. The block keeps
 // their switches in its fields for top and bottom.
 Status ComputeDepths(const MopCutParams &cut, std::vector<double> &depths) {
-  const auto isCount = [](int count) { return count >= 1 && count <= kMaxSteps; };
-  if (!isCount(cut.finishPassCount()) || (cut.roughPasses() && !isCount(cut.roughPassCount())))
-    return Status::BadArgument;
+  const auto isImpossible = [](int count) { return count < 1 || count > kMaxSteps; };
+  if ((cut.roughPasses() && isImpossible(cut.roughPassCount())) ||
+      (cut.finishPasses() && isImpossible(cut.finishPassCount()))) {
+    remarks_Add({0, "\"# of Passes\" must be from 1 to %1.", {std::to_string(kMaxSteps)}});
+    return Status::NoToolpath;
+  }
   const auto goDown = [&](double depth, int count) {
     const double reached = depths.empty() ? 0 : depths.back();
     for (int i = 1; i <= count; ++i) depths.push_back(reached + depth * i / count);

@@ -3,6 +3,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/field/CutLevels.h"
@@ -24,6 +25,11 @@ struct Pass {
 
 bool IsSet(double value) { return std::abs(value) < DBL_MAX; }
 
+Status RefuseExtent(const char *reason) {
+  remarks_Add({0, reason});
+  return Status::NoToolpath;
+}
+
 // The diagonal of what is to be covered, from where the first pass starts. The block keeps the two angles and the two
 // stations in fields that are named for other operations.
 Status ComputeExtent(const RotaryJob &job, Pass &extent) {
@@ -34,7 +40,7 @@ Status ComputeExtent(const RotaryJob &job, Pass &extent) {
 
   double low = IsSet(job.cut.lowLimit()) ? job.cut.lowLimit() : job.axis.StationOf(job.boxes.part.min);
   double high = IsSet(job.cut.highLimit()) ? job.cut.highLimit() : job.axis.StationOf(job.boxes.part.max);
-  if (!(low < high)) return Status::BadArgument;
+  if (!(low < high)) return RefuseExtent("High Value must be above Low Value.");
   if (job.cut.cutSide != CutSide::Bottom) std::swap(low, high);
   extent = {{low, start * kRadiansPerDegree}, {high, end * kRadiansPerDegree}};
   return Status::Ok;
@@ -150,6 +156,9 @@ Status Finish(const RotaryJob &job, PathRun &run) {
   ProgressBar_SetRange(0, static_cast<int>(passes.size()));
   RotaryLayer layer(job.axis, run.projection());
   QX_TRY(LayPasses(passes, job, layer));
+  if (layer.pieces.empty()) {
+    return RefuseExtent("There is nothing of the part between Low Value and High Value at these angles.");
+  }
   return WriteLayers(layer.pieces, heights, job.boxes.stock, links, run.toolpath);
 }
 

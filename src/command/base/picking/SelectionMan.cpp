@@ -54,8 +54,10 @@ CommandDeclaration Mode(int id, const char *name, const char *prompt, PickFigure
   return {.id = id, .name = name, .prompt = prompt, .run = [figure] { Interaction::Get().StartSelection(figure); }};
 }
 
-// Gives up a figure that is half drawn for a selection. A command that picks goes on.
+// Gives up a figure that is half drawn for a selection. A command that picks goes on. The view gets the keyboard, or
+// Delete, Cut and Copy would still be the browser's.
 void AfterChangeByMenu() {
+  CLumView::Get().setFocus();
   const PickHandler *picker = Interaction::Get().GetPicker();
   if (picker && picker->GetKind() == HandlerKind::Selection) Interaction::Get().StartSelection();
 }

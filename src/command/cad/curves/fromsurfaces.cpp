@@ -73,7 +73,8 @@ class CR_FlatAreaRegionCmd : public FlatAreasCommand {
   }
 };
 
-// Takes all edges of the selected surfaces. Of a clicked surface it takes the edge that was hit, or all when none was.
+// Takes all edges of the selected surfaces; of a surface with an open border only that border. Of a clicked surface it
+// takes the edge that was hit, or all when none was.
 class CR_ExtractEdgeCurvesCmd : public FromSurfacesCommand {
   void Begin() override {
     SetSteps({PickStep(PickMode::Single, kKindSurface, {62579, "Pick a surface to extract edges from"},

@@ -1,6 +1,7 @@
 #include "cppfiles/view/input/ViewInput.h"
 
 #include <QMouseEvent>
+#include <QStyleHints>
 
 #include "cfiles/base/host/appsup.h"
 #include "cppfiles/document/LumDoc.h"
@@ -97,7 +98,7 @@ void ViewInput::OnMouse(const QMouseEvent &event) {
   const WindowPoint from = std::exchange(pixel, PixelOf(event));
   const bool released = event.type() == QEvent::MouseButtonRelease;
   if (event.button() == Qt::RightButton) return released ? OnRightUp() : OnRightDown();
-  if (event.button() == Qt::LeftButton && !released) return OnLeftDown();
+  if (event.button() == Qt::LeftButton && !released) return OnLeftDown(event);
   if (event.button() == Qt::LeftButton || !event.buttons()) dragging = false;
   if (event.type() != QEvent::MouseMove || (hover && from.x == pixel.x && from.y == pixel.y)) return;
   if (dragging) return DragInMode(from);
@@ -117,9 +118,22 @@ ViewEvent ViewInput::EventAt(const Vec3 &point) const {
   return {view, pixel, point, modifiers.testFlag(Qt::ControlModifier), modifiers.testFlag(Qt::ShiftModifier)};
 }
 
-void ViewInput::OnLeftDown() {
+// Whether it is a further press of a double or triple click. To Qt the third one begins a new click.
+bool ViewInput::RepeatsClick(const QMouseEvent &press) {
+  const QStyleHints &hints = *QApplication::styleHints();
+  const bool followsRepeat =
+      lastRepeat && press.timestamp() - lastRepeat->milliseconds < quint64(hints.mouseDoubleClickInterval()) &&
+      (press.position() - lastRepeat->place).manhattanLength() <= hints.mouseDoubleClickDistance();
+  if (press.type() != QEvent::MouseButtonDblClick && !followsRepeat) return false;
+  lastRepeat = {press.timestamp(), press.position()};
+  return true;
+}
+
+void ViewInput::OnLeftDown(const QMouseEvent &press) {
+  const bool isRepeat = RepeatsClick(press);
   hover = SnapPoint(doc, snapFinder, view.GetCamera(), Handler(), pixel);
   if (mode != ViewMode::None) return ClickInMode();
+  if (isRepeat && Handler() && Handler()->TakesPoints()) return;  // or it would get the same point twice
   Tell([&](MouseHandler &handler) { handler.OnLButtonDown(EventAt(hover->point)); });
 }
 

@@ -49,7 +49,8 @@ class ViewInput {
 
  private:
   void OnMouse(const QMouseEvent &event);
-  void OnLeftDown();
+  void OnLeftDown(const QMouseEvent &press);
+  bool RepeatsClick(const QMouseEvent &press);
   void OnMove();
   void OnRightDown();
   void OnRightHeld();
@@ -78,6 +79,12 @@ class ViewInput {
   ViewMode mode = ViewMode::None;
   bool dragging = false;
   std::optional<Vec3> boxCorner;
+
+  struct Press {
+    quint64 milliseconds = 0;
+    QPointF place;
+  };
+  std::optional<Press> lastRepeat;  // the last further press of a double or triple click
 
   WindowPoint pixel;
   Qt::KeyboardModifiers modifiers;

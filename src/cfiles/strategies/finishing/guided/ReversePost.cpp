@@ -1,5 +1,6 @@
 #include "cfiles/strategies/finishing/guided/ReversePost.h"
 
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/host/usermessage.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/machining/CLSStepper.h"
@@ -92,6 +93,15 @@ Status ReadProgram(const Job &job, Owned<ClsToolpath> &program) {
                                program);
 }
 
+Status LayOntoPart(const ClsToolpath &program, Job &job) {
+  const Status status = job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(program)), {}, job);
+  if (status == Status::NoToolpath) {
+    remarks_Add({0, job.Regions().empty() ? "The program makes no cuts across the part."
+                                          : "The program makes no cuts across the part in the selected curves."});
+  }
+  return status;
+}
+
 }  // namespace
 
 Status path_ReversePostMilling(const ClsToolpath &program, const PathJob &job, ClsToolpath &toolpath) {
@@ -110,10 +120,11 @@ Status path_ReversePostMilling(const ClsToolpath &program, const PathJob &job, C
 Status job_ReversePost(Job &job) {
   Owned<ClsToolpath> program;
   QX_TRY(ReadProgram(job, program));
-  if (job.Cut().projectToPart() && bbox_IsValid(job.Boxes().part)) {
-    return job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(*program)), {}, job);
+  if (!cls_FirstPositionRecord(*program)) {
+    remarks_Add({0, "The program has no moves."});
+    return Status::NoToolpath;
   }
-  if (!cls_FirstPositionRecord(*program)) return Status::NoToolpath;
+  if (job.Cut().projectToPart() && bbox_IsValid(job.Boxes().part)) return LayOntoPart(*program, job);
   LoadBeforeFirstMove(*program);
   if (!IsComplete(*program)) {
     AppendText(std::move(*program), job.toolpath);
