@@ -1,4 +1,3 @@
-#include "cfiles/base/host/remarks.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/patterns/TraceFacing.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
@@ -49,20 +48,8 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
     if (isPlain && run.cut.pattern != CutPattern::Linear) {
       rules.comesInAlong = [&](const Trace &pass) { return waysIn.FindAlong(rules, face, pass); };
     }
-    rules.plunges = [&](const Vec3 &start) { waysIn.missing.push_back(start); };
   }
   return pathentryexit_AddEntryExitToTree(rules, level.nest);
-}
-
-Status DoubtPlunges(const std::vector<Vec3> &bottoms, const PlanarRun &run) {
-  bool isInBlock = false;
-  QX_TRY(path25_MayStandAbove(bottoms, run.radius, run, isInBlock));
-  if (isInBlock) {
-    remarks_AddDoubt({0,
-                      "The tool goes straight down into the stock.  It can't come in from the side, and a ramp has no "
-                      "room or isn't chosen.  You can choose a ramp on the page \"Entry\"."});
-  }
-  return Status::Ok;
 }
 
 Status Face(PlanarRun &run) {
@@ -102,7 +89,6 @@ Status Face(PlanarRun &run) {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
   };
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
-  QX_TRY(DoubtPlunges(waysIn.missing, run));
   return path25_DoubtDepths(true, run);
 }
 

@@ -30,8 +30,6 @@ class WaysIn {
   bool FindOverCuts(const LeadRules &rules, double radius, const ZLevel &level, const Vec3 &start,
                     Owned<Trace> &way) const;
 
-  std::vector<Vec3> missing;  // at these starts, which have no ramp either
-
  private:
   using Line = std::array<Vec3, 2>;
   struct Detour;
