@@ -194,6 +194,9 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
   const StepWidths lastWidths = WidthsOf(op.type, units);
   if (op.tool) widths[cutKey] = defaults_WidthOf(*op.tool);
   if (op.strategy) {
+    // A shaped mill may also have taken over the Stock of a fit. Then that is still the Stock of a fit.
+    const bool isStockLeftAlone = op.strategy->cut.stock == last.strategy->cut.stock;
+    widths[cutKey].rough.isShaped &= !isStockLeftAlone || lastWidths.rough.isShaped;
     if (!IsTopLeftAlone(cutKey, zero, op.strategy->cut)) topSides[cutKey] = {SideOf(zero, op.strategy->cut)};
     zeros[cutKey] = zero;
     MopCutParams &cut = cuts[cutKey] = op.strategy->cut;

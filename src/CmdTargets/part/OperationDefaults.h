@@ -66,8 +66,7 @@ class OperationDefaults {
   // measured. It leaves out rotations, the hole of Drilling (RememberDrilling), and the depth and the top of a facing:
   // each face has its own.
   void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
-  // Call this when an operation has got another tool. If the next new one starts with the Stock of this operation, that
-  // now counts as typed for the other tool.
+  // Call this when the newest operation has got another tool: its Stock now counts as typed for that tool.
   void NoteOtherTool(UnitMode units, const MopRecord &op);
 
   // Whether the "Top (T)" that a new operation takes over was typed on a lower side of the part, before the table

@@ -68,6 +68,53 @@ Status MakeHoles(Job &job) {
                         job.toolpath, standingOnWay, job.workpiece.part, JudgeFor(job.workpiece));
 }
 
+// Whether the tool goes down into metal under its middle, more steeply than 45 degrees. What the flutes have cut before
+// is air; without flutes, nothing is. They are followed pointwise, for a thin tool covers no whole cell of a large
+// stock.
+bool FallsIntoMetal(double middle, const std::optional<ToolFigure> &flutes, const ClsToolpath &toolpath,
+                    StandingStock standing) {
+  standing.pointwise = true;
+  StandingCutter cutter(flutes, standing);
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  while (CLSStepper_Step(stepper) && !appsup_CheckAbort()) {
+    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
+    if (from.z - to.z > DistanceXY(from, to)) {
+      cutter.Lift();
+      // Only near the axis, for the tool may have cut off a rim of that metal before.
+      if (standing_CoreTop(standing, middle / 2, to) > to.z + standing.map.cellSize / 2) return true;
+    }
+    cutter.GoTo(from);
+    cutter.GoTo(to);
+  }
+  return false;
+}
+
+// Asks when a mill whose inserts leave its middle open goes straight down into the stock. A facing comes in from the
+// side, so there any mill counts. Threads are milled in drilled holes, which the standing stock doesn't show.
+Status DoubtFalls(const MillToolRecord &tool, Job &job) {
+  const bool isFacing = job.operation.type == MopType::Facing;
+  const bool asks = isFacing || (tool.inserts && job.operation.type != MopType::ThreadMilling);
+  const double middle = MTOOL_LargestRadius(tool) - (isFacing ? 0 : tool.insertWidth);
+  if (!asks || middle <= kPointTolerance || !job.workpiece.stock) return Status::Ok;
+  job.workpiece.countsCuts = true;
+  QX_TRY(job_FollowStock(job.workpiece));
+  const StandingStock &standing = job.workpiece.standing;
+  const auto falls = [&](const std::optional<ToolFigure> &flutes) {
+    return FallsIntoMetal(middle, flutes, job.toolpath, standing);
+  };
+  // To follow the cuts takes long, and is needed only where metal stood before.
+  if (standing.IsKnown() && falls({}) && falls(standing_ToolOf(tool).flutes)) {
+    remarks_AddDoubt(
+        {0, isFacing
+                ? "The tool goes straight down into the stock.  It can't come in from the side, and a ramp has no room "
+                  "or isn't chosen.  You can choose a ramp on the page \"Entry\"."
+                : "The tool goes straight down into the stock, and its inserts don't cut in its middle.  Choose a ramp "
+                  "if the operation has one, drill a hole there that is as wide as the middle, or use a tool that cuts "
+                  "at its centre."});
+  }
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
 using PlanarDriver = Status (*)(const PlanarJob &, ClsToolpath &);
 
 Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
@@ -86,10 +133,11 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
         "The tool goes %1 below the stock, into whatever is there.  Check the stock and \"Total Cut Depth\".", tool,
         job);
   };
-  return driver(
+  QX_TRY(driver(
       {job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
        mop_SamplingStep(job.workpiece.metric), findStanding, findPoints, JudgeFor(job.workpiece), doubtBelowStock},
-      job.toolpath);
+      job.toolpath));
+  return DoubtFalls(tool, job);
 }
 
 template <PlanarDriver driver>

@@ -202,7 +202,8 @@ void CMopsView::ChooseTool(MopRecord &op) {
   op.toolStamp = NextObjectId();
   defaults_SuitOtherTool(*op.tool, before, op.type, op);
   if (wasMark) doc.setup.sheets.RememberDrilling(doc.GetUnitMode(), op);
-  doc.setup.sheets.NoteOtherTool(doc.GetUnitMode(), op);
+  const auto isNewer = [&](const Owned<MopRecord> &other) { return other->birth > op.birth; };
+  if (std::ranges::none_of(doc.GetOperationRing(), isNewer)) doc.setup.sheets.NoteOtherTool(doc.GetUnitMode(), op);
   doc.UpdateAllViews(HintToolsEdited);
   if (defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
 }

@@ -118,10 +118,11 @@ struct Chosen {
   Mill mill;
   Cut cut;
   Mill finishing = mill;
+  bool isStockOfForm = false;  // it was typed for a shaped mill
 
   // A minus for a fit also suits the next mill, but that of a chamfer or a moulding doesn't suit an outline.
   double StockFor(MopType owner, const Mill &next) const {
-    return owner == Profiling && mill.isShaped && !next.isShaped ? std::max(cut.stock, 0.0) : cut.stock;
+    return owner == Profiling && isStockOfForm && !next.isShaped ? std::max(cut.stock, 0.0) : cut.stock;
   }
 
   // What was left alone, and was only shortened, stays as it was.
@@ -191,7 +192,8 @@ TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
       chosen.NoteLevels(shown, mill, typed);
       chosen.cut.stock = typed.stock;
     } else {
-      chosen = {mill, typed};
+      const bool isStockOfForm = mill.isShaped && (chosen.isStockOfForm || typed.stock != shown.stock);
+      chosen = {.mill = mill, .cut = typed, .isStockOfForm = isStockOfForm};
     }
   }
   EXPECT_GT(owners.size(), 15);

@@ -98,6 +98,13 @@ Status GiveShank(double diameter, double length, MillToolRecord &tool) {
   return MTOOL_Rebuild(spec, tool);
 }
 
+Status GiveInserts(double width, MillToolRecord &tool) {
+  MillToolSpec spec = MTOOL_SpecOf(tool);
+  spec.inserts = true;
+  spec.insertWidth = width;
+  return MTOOL_Rebuild(spec, tool);
+}
+
 Status MountInHolder(HolderSize holder, double reach, ToolEntry &tool) {
   constexpr double kMostFluteShare = 0.999;
   const auto shortened = [&](auto spec) {

@@ -23,6 +23,7 @@ Owned<DrillToolRecord> MakeDrill(double diameter);
 
 // Above the flutes, and so much longer than these.
 Status GiveShank(double diameter, double length, MillToolRecord &tool);
+Status GiveInserts(double width, MillToolRecord &tool);
 
 // The holder begins `reach` above the tip; longer flutes are cut short.
 Status MountInHolder(HolderSize holder, double reach, ToolEntry &tool);

@@ -117,10 +117,7 @@ class NodeLeads {
     if (OpensWithConnection(passes)) bslist_PopHead(passes);
     if (rules.comesInAlong) way = rules.comesInAlong(*passes.head->trace);
     if (bslist_Prepend(pass_Make(kPassExtension, std::move(way)), passes)) return Status::Ok;
-    const TraceListNode *first = passes.head;
-    QX_TRY(Enter(passes));
-    if (passes.head == first && rules.plunges) rules.plunges(StartOf(passes));
-    return Status::Ok;
+    return Enter(passes);
   }
 
   Status Enter(TraceList &passes) {

@@ -39,8 +39,6 @@ struct LeadRules {
   // Asked if `comesIn` is false: a way that comes onto the first pass elsewhere and runs along the pass to its start,
   // or null.
   std::function<Owned<Trace>(const Trace &pass)> comesInAlong;
-  // Called if a list gets neither a way in nor a ramp: the tool goes straight down to its start.
-  std::function<void(const Vec3 &start)> plunges;
   // Called for every end of a pass list that was to have a level lead and has no room for one, or none for the line
   // that switches the compensation.
   std::function<void(const NestNode &node)> hasNoRoom;

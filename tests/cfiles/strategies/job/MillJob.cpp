@@ -155,10 +155,11 @@ void ReadTool(Words &words, Reading &reading) {
   const std::string text = words.Word();
   const double usual = std::max(job.metric ? 50.0 : 2.0, job.part ? bbox_Size(job.part->box).z : 0);
   const double flutes = words.Named("flutes").value_or(usual);
-  const std::optional<double> shank = words.Named("shank");
+  const std::optional<double> shank = words.Named("shank"), inserts = words.Named("inserts");
   Owned<ToolEntry> tool = flutes > 0 ? ParseToolEntry(text, flutes) : nullptr;
   if (!tool) Words::Fail("\"" + text + "\" makes no tool");
   if (shank) Check(tool->mill ? GiveShank(*shank, usual, *tool->mill) : Status::BadArgument, "the shank");
+  if (inserts) Check(tool->mill ? GiveInserts(*inserts, *tool->mill) : Status::BadArgument, "the inserts");
   CuttingTool &record = Tool_Record(*tool);
   record.toolNumber = record.adjustRegister = record.cutcomRegister = bslist_Count(job.tools) + 1;
   bslist_Append(std::move(tool), job.tools);

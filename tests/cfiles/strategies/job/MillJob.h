@@ -5,7 +5,7 @@
 //   stock box X0 Y0 Z0 X1 Y1 Z1 | mesh FILE | offset DISTANCE
 //   rotary x|y X Y Z                  the 4th axis and its centre
 //   regions FILE.mrg | none           these three hold for the operations that follow
-//   tool TOOL [flutes LENGTH] [shank DIAMETER]      as ParseToolEntry takes it
+//   tool TOOL [flutes LENGTH] [shank DIAMETER] [inserts WIDTH]    as ParseToolEntry takes it
 //   holder DIAMETER LENGTH REACH      for the last tool, beginning REACH above its tip
 //   operation KEY                     with its default blocks; the keys are in operations.cpp
 //   cut FIELD VALUE                   a value of that operation, `cut roughDepth 5`; MopFields.cpp lists all blocks

@@ -37,7 +37,7 @@ void PlaceStock(MillJob &job) {
 void Scale(double factor, MillToolRecord &tool) {
   MillToolSpec spec = MTOOL_SpecOf(tool);
   for (double *length : {&spec.diameter, &spec.cornerRadius, &spec.fluteLength, &spec.totalLength, &spec.shankDiameter,
-                         &spec.threadPitch}) {
+                         &spec.threadPitch, &spec.insertWidth}) {
     *length *= factor;
   }
   Check(MTOOL_Rebuild(spec, tool));

@@ -326,12 +326,12 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 
-Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand) {
+Status path25_MayStandAbove(const std::vector<Vec3> &places, const PlanarRun &run, bool &mayStand) {
   const StandingStock *standing = nullptr;
   if (!places.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
   mayStand = std::ranges::any_of(places, [&](const Vec3 &place) {
     if (!standing || !standing->IsKnown()) return true;
-    return standing_CoreTop(*standing, toolRadius, place) > place.z + run.tolerance;
+    return standing_CoreTop(*standing, 0, place) > place.z + run.tolerance;
   });
   return Status::Ok;
 }

@@ -37,9 +37,9 @@ Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isA
 // own.
 void path25_DoubtBelowStock(const PlanarRun &run);
 
-// Whether material may stand above one of the places, under the middle of the tool: it may, unless earlier operations
-// are known to have cut it. Fails as the search for the standing stock does.
-Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand);
+// Whether material may stand above one of the places: it may, unless earlier operations are known to have cut it. Fails
+// as the search for the standing stock does.
+Status path25_MayStandAbove(const std::vector<Vec3> &places, const PlanarRun &run, bool &mayStand);
 
 // How deep a first cut may go through material, whatever the width of the tool.
 double path25_MostOfFirstCut(const PlanarRun &run);

@@ -501,7 +501,7 @@ Status DoubtWhatIsTakenBehindLines(PlanarRun &run) {
   };
   std::erase_if(run.takenBehindLines, isBesideBlock);
   bool mayStand = false;
-  QX_TRY(path25_MayStandAbove(run.takenBehindLines, 0, run, mayStand));
+  QX_TRY(path25_MayStandAbove(run.takenBehindLines, run, mayStand));
   if (mayStand) {
     remarks_AddDoubt({0,
                       "With this \"Total Cut Width\" the tool goes through a selected line, and cuts on the other side "
