@@ -68,20 +68,34 @@ Status MakeHoles(Job &job) {
                         job.toolpath, standingOnWay, job.workpiece.part, JudgeFor(job.workpiece));
 }
 
-// Whether the tool goes down into metal under its middle, more steeply than 45 degrees. What the flutes have cut before
-// is air; without flutes, nothing is. They are followed pointwise, for a thin tool covers no whole cell of a large
-// stock.
+bool IsFall(const Vec3 &from, const Vec3 &to) { return from.z - to.z > DistanceXY(from, to); }
+
+bool FallsBelow(double height, const ClsToolpath &toolpath) {
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  while (CLSStepper_Step(stepper)) {
+    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
+    if (to.z < height && IsFall(from, to)) return true;
+  }
+  return false;
+}
+
+// Whether the tool falls into metal under its middle. What the flutes have cut before is air; without flutes, nothing
+// is.
 bool FallsIntoMetal(double middle, const std::optional<ToolFigure> &flutes, const ClsToolpath &toolpath,
                     StandingStock standing) {
-  standing.pointwise = true;
+  const double hair = 0.2 * standing.map.cellSize;
+  // Only near the axis, for the tool may have cut off a rim of that metal before.
+  const auto isIntoMetal = [&](const Vec3 &tip) {
+    const double top = standing_CoreTop(standing, middle / 2, tip);
+    return top > standing.map.FloorHeight() && top > tip.z + hair;
+  };
   StandingCutter cutter(flutes, standing);
   CLSStepper stepper = CLSStepper_Create(toolpath);
   while (CLSStepper_Step(stepper) && !appsup_CheckAbort()) {
     const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
-    if (from.z - to.z > DistanceXY(from, to)) {
+    if (IsFall(from, to)) {
       cutter.Lift();
-      // Only near the axis, for the tool may have cut off a rim of that metal before.
-      if (standing_CoreTop(standing, middle / 2, to) > to.z + standing.map.cellSize / 2) return true;
+      if (isIntoMetal(to)) return true;
     }
     cutter.GoTo(from);
     cutter.GoTo(to);
@@ -89,23 +103,34 @@ bool FallsIntoMetal(double middle, const std::optional<ToolFigure> &flutes, cons
   return false;
 }
 
-// Asks when a mill whose inserts leave its middle open goes straight down into the stock. A facing comes in from the
-// side, so there any mill counts. Threads are milled in drilled holes, which the standing stock doesn't show.
+// How wide the middle is that the tool doesn't cut when it goes straight down, as a radius; 0 where nobody need ask. A
+// facing comes in from the side, so there any mill counts. Threads are milled in drilled holes, which the standing
+// stock doesn't show.
+double UncutMiddle(const MillToolRecord &tool, MopType type) {
+  constexpr double kRounding = 0.01;  // of the radius, as of inches
+  const double radius = MTOOL_LargestRadius(tool);
+  if (type == MopType::Facing) return radius;
+  if (!tool.inserts || type == MopType::ThreadMilling) return 0;
+  const double middle = radius - tool.insertWidth;
+  return middle > kRounding * radius ? middle : 0;
+}
+
+// Asks when the tool goes straight down into the stock, and can't cut in its middle. The stock is looked at pointwise,
+// for in the cells of a large one a thin tool covers nothing, and small steps don't show.
 Status DoubtFalls(const MillToolRecord &tool, Job &job) {
-  const bool isFacing = job.operation.type == MopType::Facing;
-  const bool asks = isFacing || (tool.inserts && job.operation.type != MopType::ThreadMilling);
-  const double middle = MTOOL_LargestRadius(tool) - (isFacing ? 0 : tool.insertWidth);
-  if (!asks || middle <= kPointTolerance || !job.workpiece.stock) return Status::Ok;
+  const MopType type = job.operation.type;
+  const double middle = UncutMiddle(tool, type);
+  if (middle == 0 || !job.workpiece.stock || !FallsBelow(job.Boxes().stock.max.z, job.toolpath)) return Status::Ok;
   job.workpiece.countsCuts = true;
-  QX_TRY(job_FollowStock(job.workpiece));
-  const StandingStock &standing = job.workpiece.standing;
+  StandingStock standing;
+  QX_TRY(job_FindStockPoints({}, job.workpiece, standing));
   const auto falls = [&](const std::optional<ToolFigure> &flutes) {
     return FallsIntoMetal(middle, flutes, job.toolpath, standing);
   };
   // To follow the cuts takes long, and is needed only where metal stood before.
   if (standing.IsKnown() && falls({}) && falls(standing_ToolOf(tool).flutes)) {
     remarks_AddDoubt(
-        {0, isFacing
+        {0, type == MopType::Facing
                 ? "The tool goes straight down into the stock.  It can't come in from the side, and a ramp has no room "
                   "or isn't chosen.  You can choose a ramp on the page \"Entry\"."
                 : "The tool goes straight down into the stock, and its inserts don't cut in its middle.  Choose a ramp "

@@ -285,16 +285,16 @@ double LowestOf(const JobOperation &operation) {
 }
 
 // The largest share of the last tool's middle that comes down on metal where a move falls more steeply than 45 degrees.
-double MostMetalUnder(double middle, double hair, const MillJob &job) {
+double MostMetalUnder(double middle, double hair, double bottom, const MillJob &job) {
   constexpr double kCell = 0.5;
-  Needles stock({{-70, -70, -30}, {70, 70, 0}}, kCell);
+  Needles stock({{-70, -70, bottom}, {70, 70, 0}}, kCell);
   double most = 0;
   for (const Move &move : MovesOf(job, 0.01)) {
     if (move.tool == bslist_Count(job.tools) && move.from.z - move.to.z > DistanceXY(move.from, move.to)) {
       double metal = 0;
       stock.cells.Near({move.to, move.to}, middle, [&](int index) {
         const Vec3 &top = stock.tops[index];
-        if (DistanceXY(top, move.to) < middle && top.z > move.to.z + hair) metal += Square(kCell);
+        if (DistanceXY(top, move.to) < middle && top.z > std::max(bottom, move.to.z) + hair) metal += Square(kCell);
       });
       most = std::max(most, metal / (kPi * Square(middle)));
     }
@@ -303,7 +303,8 @@ double MostMetalUnder(double middle, double hair, const MillJob &job) {
   return most;
 }
 
-// In a plate or a large sheet, on a ramp or without one, and where a thinner mill may have cleared the place.
+// In a plate or a large sheet, on a ramp or without one, also where a thinner mill has cleared the place, and where the
+// tool goes out below the stock.
 TEST(Falls, AreDoubtedWhereInsertsLeaveTheMiddleOnMetal) {
   Random random;
   int asked = 0;
@@ -314,25 +315,29 @@ TEST(Falls, AreDoubtedWhereInsertsLeaveTheMiddleOnMetal) {
                                  "Engraving", "HolePocketing\ncut holeDepth 6\ncut holeDiameter 30"};
     const bool isSheet = random.Chance(0.3), hasRamp = random.Chance();
     const double diameter = random.Real(8, 20), inserts = random.Real(0.1, 0.25) * diameter;
-    const std::string levels = "\ncut cutSide 1\ncut roughStepdown " + Number(isSheet ? 6 : random.Real(1, 6)) +
-                               "\ncut roughDepth " + OneOf({"6", "12"}, random) + "\n";
-    std::string text = isSheet ? "stock box -1500 -750 -30 1500 750 0\n" : "stock box -70 -70 -30 70 70 0\n";
+    const auto levels = [&] {
+      return "\ncut cutSide 1\ncut roughStepdown " + Number(isSheet ? 6 : random.Real(1, 6)) + "\ncut roughDepth " +
+             OneOf({"6", "12"}, random) + "\n";
+    };
+    const std::string bottom = OneOf({"-30", "-11.8", "-6"}, random);
+    std::string text =
+        isSheet ? "stock box -1500 -750 " + bottom + " 1500 750 0\n" : "stock box -70 -70 " + bottom + " 70 70 0\n";
     const std::string wide = Number(random.Real(25, 40));
     text += "region rect -" + wide + " -" + wide + " " + wide + " " + wide + "\nregion circle 0 0 " +
             Number(random.Real(1, 5)) + " reversed\n";
-    if (random.Chance(0.3)) text += "tool flat:6\noperation Pocketing\ncut stock 0" + levels;
+    if (random.Chance(0.3)) text += "tool flat:6\noperation Pocketing\ncut stock 0" + levels();
     text += "tool flat:" + Number(diameter) + " inserts " + Number(inserts) + "\noperation " + OneOf(kinds, random) +
-            levels + "entry rampDistance 30\nentry rampAngleDeg " + (hasRamp ? "3" : "0") +
+            levels() + "entry rampDistance 30\nentry rampAngleDeg " + (hasRamp ? "3" : "0") +
             "\nentry inMaterialEntryType " + OneOf({"2", "7", "8"}, random) + "\n";
     if (random.Chance()) text += "placed\n";
     SCOPED_TRACE("\n" + text);
     MillJob job = ReadJob(text);
     ASSERT_FALSE(ComputeJob(job));
-    const double share = MostMetalUnder(diameter / 2 - inserts, isSheet ? 3 : 0.3, job);
-    if (share > 0.3 && share < 0.8) continue;
+    const double share = MostMetalUnder(diameter / 2 - inserts, isSheet ? 1 : 0.3, std::stod(bottom), job);
+    if (share > 0.3 && share < 0.9) continue;
     const std::string said = remarks_Text(job.operations.back().remarks);
-    EXPECT_EQ(said.find("its inserts don't cut") != said.npos, share >= 0.8) << share << said;
-    asked += share >= 0.8;
+    EXPECT_EQ(said.find("its inserts don't cut") != said.npos, share >= 0.9) << share << said;
+    asked += share >= 0.9;
   }
   EXPECT_GT(asked, trials / 10);
   EXPECT_LT(asked, trials * 0.8);
