@@ -68,19 +68,8 @@ Status MakeHoles(Job &job) {
                         job.toolpath, standingOnWay, job.workpiece.part, JudgeFor(job.workpiece));
 }
 
-bool IsFall(const Vec3 &from, const Vec3 &to) { return from.z - to.z > DistanceXY(from, to); }
-
-bool FallsBelow(double height, const ClsToolpath &toolpath) {
-  CLSStepper stepper = CLSStepper_Create(toolpath);
-  while (CLSStepper_Step(stepper)) {
-    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
-    if (to.z < height && IsFall(from, to)) return true;
-  }
-  return false;
-}
-
-// Whether the tool falls into metal under its middle. What the flutes have cut before is air; without flutes, nothing
-// is.
+// Whether the tool goes down into metal under its middle, more steeply than 45 degrees. What the flutes have cut before
+// is air; without flutes, nothing is.
 bool FallsIntoMetal(double middle, const std::optional<ToolFigure> &flutes, const ClsToolpath &toolpath,
                     StandingStock standing) {
   const double hair = 0.2 * standing.map.cellSize;
@@ -93,7 +82,7 @@ bool FallsIntoMetal(double middle, const std::optional<ToolFigure> &flutes, cons
   CLSStepper stepper = CLSStepper_Create(toolpath);
   while (CLSStepper_Step(stepper) && !appsup_CheckAbort()) {
     const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
-    if (IsFall(from, to)) {
+    if (from.z - to.z > DistanceXY(from, to)) {
       cutter.Lift();
       if (isIntoMetal(to)) return true;
     }
@@ -115,27 +104,36 @@ double UncutMiddle(const MillToolRecord &tool, MopType type) {
   return middle > kRounding * radius ? middle : 0;
 }
 
+void TellFall(MopType type) {
+  remarks_AddDoubt(
+      {0,
+       type == MopType::Facing
+           ? "The tool goes straight down into the stock.  It can't come in from the side, and a ramp has no room or "
+             "isn't chosen.  You can choose a ramp on the page \"Entry\"."
+           : "The tool goes straight down into the stock, and its inserts don't cut in its middle.  Choose a ramp if "
+             "the operation has one, drill a hole there that is as wide as the middle, or use a tool that cuts at "
+             "its centre."});
+}
+
 // Asks when the tool goes straight down into the stock, and can't cut in its middle. The stock is looked at pointwise,
 // for in the cells of a large one a thin tool covers nothing, and small steps don't show.
 Status DoubtFalls(const MillToolRecord &tool, Job &job) {
+  Workpiece &workpiece = job.workpiece;
   const MopType type = job.operation.type;
   const double middle = UncutMiddle(tool, type);
-  if (middle == 0 || !job.workpiece.stock || !FallsBelow(job.Boxes().stock.max.z, job.toolpath)) return Status::Ok;
-  job.workpiece.countsCuts = true;
-  StandingStock standing;
-  QX_TRY(job_FindStockPoints({}, job.workpiece, standing));
-  const auto falls = [&](const std::optional<ToolFigure> &flutes) {
-    return FallsIntoMetal(middle, flutes, job.toolpath, standing);
-  };
+  if (middle == 0 || !workpiece.stock) return Status::Ok;
   // To follow the cuts takes long, and is needed only where metal stood before.
-  if (standing.IsKnown() && falls({}) && falls(standing_ToolOf(tool).flutes)) {
-    remarks_AddDoubt(
-        {0, type == MopType::Facing
-                ? "The tool goes straight down into the stock.  It can't come in from the side, and a ramp has no room "
-                  "or isn't chosen.  You can choose a ramp on the page \"Entry\"."
-                : "The tool goes straight down into the stock, and its inserts don't cut in its middle.  Choose a ramp "
-                  "if the operation has one, drill a hole there that is as wide as the middle, or use a tool that cuts "
-                  "at its centre."});
+  const auto falls = [&](const StandingStock &standing) {
+    return standing.IsKnown() && FallsIntoMetal(middle, {}, job.toolpath, standing) &&
+           FallsIntoMetal(middle, standing_ToolOf(tool).flutes, job.toolpath, standing);
+  };
+  // Earlier cuts only count if the tool would fall into the whole stock.
+  StandingStock standing{.pointwise = true};
+  QX_TRY(standing_Update({workpiece.stock, workpiece.part, workpiece.frame}, {}, standing));
+  if (falls(standing)) {
+    workpiece.countsCuts = true;
+    QX_TRY(job_FindStockPoints({}, workpiece, standing));
+    if (falls(standing)) TellFall(type);
   }
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }

@@ -54,16 +54,15 @@ CommandDeclaration Mode(int id, const char *name, const char *prompt, PickFigure
   return {.id = id, .name = name, .prompt = prompt, .run = [figure] { Interaction::Get().StartSelection(figure); }};
 }
 
-// Gives up a figure that is half drawn for a selection. A command that picks goes on. The view gets the keyboard, or
-// Delete, Cut and Copy would still be the browser's.
+// Gives up a figure that is half drawn for a selection. A command that picks goes on.
 void AfterChangeByMenu() {
-  CLumView::Get().setFocus();
   const PickHandler *picker = Interaction::Get().GetPicker();
   if (picker && picker->GetKind() == HandlerKind::Selection) Interaction::Get().StartSelection();
 }
 
 void OnSelectAll() {
   Manager().SelectAll();
+  CLumView::Get().setFocus();  // or Delete, Cut and Copy would still be the browser's
   AfterChangeByMenu();
 }
 
