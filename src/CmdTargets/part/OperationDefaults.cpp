@@ -211,11 +211,12 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
   if (op.holeAux) holeAuxes[units] = *op.holeAux;
 }
 
-void OperationDefaults::NoteOtherTool(UnitMode units, const MopRecord &op) {
+void OperationDefaults::NoteOtherTool(UnitMode units, const ToolWidth &before, const MopRecord &op) {
   const Key key{mop_CutDefaultsOwner(op.type), units};
   const auto last = cuts.find(key);
-  if (last == cuts.end() || last->second.stock != op.strategy->cut.stock) return;
-  widths[key].rough.isShaped = defaults_WidthOf(*op.tool).isShaped;
+  const bool isShaped = defaults_WidthOf(*op.tool).isShaped;
+  if (isShaped == before.isShaped || last == cuts.end() || last->second.stock != op.strategy->cut.stock) return;
+  widths[key].rough.isShaped = isShaped;
 }
 
 OperationDefaults::TopSide OperationDefaults::SideOf(const HeightZero &zero, const MopCutParams &cut) {

@@ -66,8 +66,8 @@ class OperationDefaults {
   // measured. It leaves out rotations, the hole of Drilling (RememberDrilling), and the depth and the top of a facing:
   // each face has its own.
   void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
-  // Call this when the newest operation has got another tool: its Stock now counts as typed for that tool.
-  void NoteOtherTool(UnitMode units, const MopRecord &op);
+  // Call this when the newest operation of its kind has got another tool: its Stock now counts as typed for that tool.
+  void NoteOtherTool(UnitMode units, const ToolWidth &before, const MopRecord &op);
 
   // Whether the "Top (T)" that a new operation takes over was typed on a lower side of the part, before the table
   // turned. False on a side for which AcceptTop was called.

@@ -115,8 +115,23 @@ void TellFall(MopType type) {
              "its centre."});
 }
 
-// Asks when the tool goes straight down into the stock, and can't cut in its middle. The stock is looked at pointwise,
-// for in the cells of a large one a thin tool covers nothing, and small steps don't show.
+BoundingBox BoxOfMoves(const ClsToolpath &toolpath) {
+  BoundingBox box;
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) bbox_AddPoint(box, tip);
+  return box;
+}
+
+// The stock round the toolpath, in cells so fine that small steps show in a large stock, too. An offset of the part has
+// no mesh, and is seen as a whole.
+StandingWindow WindowRound(const ClsToolpath &toolpath, double radius, const StockRecord &stock) {
+  constexpr double kNodes = 1e6, kLeastCell = 0.05;  // of the radius
+  BoundingBox box = BoxOfMoves(toolpath);
+  bbox_ExpandBy(box, radius);
+  return {box, stock.mesh ? std::max(GBUFF_FinestCell(kNodes, box), kLeastCell * radius) : 0};
+}
+
+// Asks when the tool goes straight down into the stock, and can't cut in its middle.
 Status DoubtFalls(const MillToolRecord &tool, Job &job) {
   Workpiece &workpiece = job.workpiece;
   const MopType type = job.operation.type;
@@ -127,13 +142,16 @@ Status DoubtFalls(const MillToolRecord &tool, Job &job) {
     return standing.IsKnown() && FallsIntoMetal(middle, {}, job.toolpath, standing) &&
            FallsIntoMetal(middle, standing_ToolOf(tool).flutes, job.toolpath, standing);
   };
-  // Earlier cuts only count if the tool would fall into the whole stock.
+  const StandingWindow window = WindowRound(job.toolpath, MTOOL_LargestRadius(tool), *workpiece.stock);
   StandingStock standing{.pointwise = true};
-  QX_TRY(standing_Update({workpiece.stock, workpiece.part, workpiece.frame}, {}, standing));
+  QX_TRY(standing_Update({workpiece.stock, workpiece.part, workpiece.frame, {}, window}, {}, standing));
   if (falls(standing)) {
-    workpiece.countsCuts = true;
-    QX_TRY(job_FindStockPoints({}, workpiece, standing));
-    if (falls(standing)) TellFall(type);
+    QX_TRY(job_FindStockPoints(window, workpiece, standing));
+    if (falls(standing)) {
+      TellFall(type);
+    } else {
+      workpiece.countsCuts = true;  // without them the tool would fall
+    }
   }
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
@@ -186,13 +204,6 @@ bool MeetsMaterial(double hair, const ToolFigure &flutes, const StandingStock &s
     if (most < standing.map.box.zMax && standing_LowestTip(standing, {flutes}, from, to) > most) return true;
   }
   return false;
-}
-
-BoundingBox BoxOfMoves(const ClsToolpath &toolpath) {
-  BoundingBox box;
-  CLSStepper stepper = CLSStepper_Create(toolpath);
-  for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) bbox_AddPoint(box, tip);
-  return box;
 }
 
 // Finds out whether the toolpath removes nothing. A floor that was cut may stand a little too high in the map of the

@@ -4,6 +4,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/MopDefaults.h"
 #include "cfiles/toolpath/cls.h"
 #include "classlib/recordtext.h"
 #include "command/document/operations.h"
@@ -87,6 +88,13 @@ void TellKeptSpeed(const MopRecord &op) {
        "click on \"Feeds/Speeds\" below the operation.  Steps that were typed as a length also stay the same.",
        {mop_NameInMessages(op), text_Format("%.0f", speed)}},
       MessageIcon::Information);
+}
+
+// Whether new operations start with the values of this one.
+bool IsNewestOfItsKind(const MopRecord &op, const PartModel &part) {
+  return std::ranges::none_of(part.GetOperationRing(), [&](const Owned<MopRecord> &other) {
+    return other->birth > op.birth && mop_CutDefaultsOwner(other->type) == mop_CutDefaultsOwner(op.type);
+  });
 }
 
 }  // namespace
@@ -202,8 +210,7 @@ void CMopsView::ChooseTool(MopRecord &op) {
   op.toolStamp = NextObjectId();
   defaults_SuitOtherTool(*op.tool, before, op.type, op);
   if (wasMark) doc.setup.sheets.RememberDrilling(doc.GetUnitMode(), op);
-  const auto isNewer = [&](const Owned<MopRecord> &other) { return other->birth > op.birth; };
-  if (std::ranges::none_of(doc.GetOperationRing(), isNewer)) doc.setup.sheets.NoteOtherTool(doc.GetUnitMode(), op);
+  if (IsNewestOfItsKind(op, doc)) doc.setup.sheets.NoteOtherTool(doc.GetUnitMode(), before, op);
   doc.UpdateAllViews(HintToolsEdited);
   if (defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
 }

@@ -285,8 +285,8 @@ double LowestOf(const JobOperation &operation) {
 }
 
 // The largest share of the last tool's middle that comes down on metal where a move falls more steeply than 45 degrees.
-double MostMetalUnder(double middle, double hair, double bottom, const MillJob &job) {
-  constexpr double kCell = 0.5;
+double MostMetalUnder(double middle, double bottom, const MillJob &job) {
+  constexpr double kCell = 0.5, kHair = 0.3;
   Needles stock({{-70, -70, bottom}, {70, 70, 0}}, kCell);
   double most = 0;
   for (const Move &move : MovesOf(job, 0.01)) {
@@ -294,7 +294,7 @@ double MostMetalUnder(double middle, double hair, double bottom, const MillJob &
       double metal = 0;
       stock.cells.Near({move.to, move.to}, middle, [&](int index) {
         const Vec3 &top = stock.tops[index];
-        if (DistanceXY(top, move.to) < middle && top.z > std::max(bottom, move.to.z) + hair) metal += Square(kCell);
+        if (DistanceXY(top, move.to) < middle && top.z > std::max(bottom, move.to.z) + kHair) metal += Square(kCell);
       });
       most = std::max(most, metal / (kPi * Square(middle)));
     }
@@ -316,7 +316,7 @@ TEST(Falls, AreDoubtedWhereInsertsLeaveTheMiddleOnMetal) {
     const bool isSheet = random.Chance(0.3), hasRamp = random.Chance();
     const double diameter = random.Real(8, 20), inserts = random.Real(0.1, 0.25) * diameter;
     const auto levels = [&] {
-      return "\ncut cutSide 1\ncut roughStepdown " + Number(isSheet ? 6 : random.Real(1, 6)) + "\ncut roughDepth " +
+      return "\ncut cutSide 1\ncut roughStepdown " + Number(random.Real(1, 6)) + "\ncut roughDepth " +
              OneOf({"6", "12"}, random) + "\n";
     };
     const std::string bottom = OneOf({"-30", "-11.8", "-6"}, random);
@@ -333,7 +333,7 @@ TEST(Falls, AreDoubtedWhereInsertsLeaveTheMiddleOnMetal) {
     SCOPED_TRACE("\n" + text);
     MillJob job = ReadJob(text);
     ASSERT_FALSE(ComputeJob(job));
-    const double share = MostMetalUnder(diameter / 2 - inserts, isSheet ? 1 : 0.3, std::stod(bottom), job);
+    const double share = MostMetalUnder(diameter / 2 - inserts, std::stod(bottom), job);
     if (share > 0.3 && share < 0.9) continue;
     const std::string said = remarks_Text(job.operations.back().remarks);
     EXPECT_EQ(said.find("its inserts don't cut") != said.npos, share >= 0.9) << share << said;
