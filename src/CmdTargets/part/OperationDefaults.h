@@ -31,6 +31,8 @@ ToolWidth defaults_WidthOf(const ToolEntry &tool);
 
 // The widths of the tools for which the steps were chosen. The two differ only in Engraving, where the levels of
 // roughing and finishing may have been chosen for different tools.
+// `rough.isShaped` tells whether the Stock was typed for a shaped mill: one that only took over the Stock of a fit
+// doesn't count.
 struct StepWidths {
   StepWidths(const ToolWidth &all = {}) : rough(all), finish(all) {}
   ToolWidth rough, finish;

@@ -9,6 +9,7 @@
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/Falls.h"
 #include "cfiles/strategies/HoleDepths.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/finishing/Finishing.h"
@@ -68,94 +69,6 @@ Status MakeHoles(Job &job) {
                         job.toolpath, standingOnWay, job.workpiece.part, JudgeFor(job.workpiece));
 }
 
-// Whether the tool goes down into metal under its middle, more steeply than 45 degrees. What the flutes have cut before
-// is air; without flutes, nothing is.
-bool FallsIntoMetal(double middle, const std::optional<ToolFigure> &flutes, const ClsToolpath &toolpath,
-                    StandingStock standing) {
-  const double hair = 0.2 * standing.map.cellSize;
-  // Only near the axis, for the tool may have cut off a rim of that metal before.
-  const auto isIntoMetal = [&](const Vec3 &tip) {
-    const double top = standing_CoreTop(standing, middle / 2, tip);
-    return top > standing.map.FloorHeight() && top > tip.z + hair;
-  };
-  StandingCutter cutter(flutes, standing);
-  CLSStepper stepper = CLSStepper_Create(toolpath);
-  while (CLSStepper_Step(stepper) && !appsup_CheckAbort()) {
-    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
-    if (from.z - to.z > DistanceXY(from, to)) {
-      cutter.Lift();
-      if (isIntoMetal(to)) return true;
-    }
-    cutter.GoTo(from);
-    cutter.GoTo(to);
-  }
-  return false;
-}
-
-// How wide the middle is that the tool doesn't cut when it goes straight down, as a radius; 0 where nobody need ask. A
-// facing comes in from the side, so there any mill counts. Threads are milled in drilled holes, which the standing
-// stock doesn't show.
-double UncutMiddle(const MillToolRecord &tool, MopType type) {
-  constexpr double kRounding = 0.01;  // of the radius, as of inches
-  const double radius = MTOOL_LargestRadius(tool);
-  if (type == MopType::Facing) return radius;
-  if (!tool.inserts || type == MopType::ThreadMilling) return 0;
-  const double middle = radius - tool.insertWidth;
-  return middle > kRounding * radius ? middle : 0;
-}
-
-void TellFall(MopType type) {
-  remarks_AddDoubt(
-      {0,
-       type == MopType::Facing
-           ? "The tool goes straight down into the stock.  It can't come in from the side, and a ramp has no room or "
-             "isn't chosen.  You can choose a ramp on the page \"Entry\"."
-           : "The tool goes straight down into the stock, and its inserts don't cut in its middle.  Choose a ramp if "
-             "the operation has one, drill a hole there that is as wide as the middle, or use a tool that cuts at "
-             "its centre."});
-}
-
-BoundingBox BoxOfMoves(const ClsToolpath &toolpath) {
-  BoundingBox box;
-  CLSStepper stepper = CLSStepper_Create(toolpath);
-  for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) bbox_AddPoint(box, tip);
-  return box;
-}
-
-// The stock round the toolpath, in cells so fine that small steps show in a large stock, too. An offset of the part has
-// no mesh, and is seen as a whole.
-StandingWindow WindowRound(const ClsToolpath &toolpath, double radius, const StockRecord &stock) {
-  constexpr double kNodes = 1e6, kLeastCell = 0.05;  // of the radius
-  BoundingBox box = BoxOfMoves(toolpath);
-  bbox_ExpandBy(box, radius);
-  return {box, stock.mesh ? std::max(GBUFF_FinestCell(kNodes, box), kLeastCell * radius) : 0};
-}
-
-// Asks when the tool goes straight down into the stock, and can't cut in its middle.
-Status DoubtFalls(const MillToolRecord &tool, Job &job) {
-  Workpiece &workpiece = job.workpiece;
-  const MopType type = job.operation.type;
-  const double middle = UncutMiddle(tool, type);
-  if (middle == 0 || !workpiece.stock) return Status::Ok;
-  // To follow the cuts takes long, and is needed only where metal stood before.
-  const auto falls = [&](const StandingStock &standing) {
-    return standing.IsKnown() && FallsIntoMetal(middle, {}, job.toolpath, standing) &&
-           FallsIntoMetal(middle, standing_ToolOf(tool).flutes, job.toolpath, standing);
-  };
-  const StandingWindow window = WindowRound(job.toolpath, MTOOL_LargestRadius(tool), *workpiece.stock);
-  StandingStock standing{.pointwise = true};
-  QX_TRY(standing_Update({workpiece.stock, workpiece.part, workpiece.frame, {}, window}, {}, standing));
-  if (falls(standing)) {
-    QX_TRY(job_FindStockPoints(window, workpiece, standing));
-    if (falls(standing)) {
-      TellFall(type);
-    } else {
-      workpiece.countsCuts = true;  // without them the tool would fall
-    }
-  }
-  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
-}
-
 using PlanarDriver = Status (*)(const PlanarJob &, ClsToolpath &);
 
 Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
@@ -178,7 +91,7 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
       {job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
        mop_SamplingStep(job.workpiece.metric), findStanding, findPoints, JudgeFor(job.workpiece), doubtBelowStock},
       job.toolpath));
-  return DoubtFalls(tool, job);
+  return job_DoubtFalls(tool, job);
 }
 
 template <PlanarDriver driver>
@@ -204,6 +117,13 @@ bool MeetsMaterial(double hair, const ToolFigure &flutes, const StandingStock &s
     if (most < standing.map.box.zMax && standing_LowestTip(standing, {flutes}, from, to) > most) return true;
   }
   return false;
+}
+
+BoundingBox BoxOfMoves(const ClsToolpath &toolpath) {
+  BoundingBox box;
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) bbox_AddPoint(box, tip);
+  return box;
 }
 
 // Finds out whether the toolpath removes nothing. A floor that was cut may stand a little too high in the map of the
