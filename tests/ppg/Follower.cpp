@@ -15,7 +15,8 @@ Machinery::Machinery(Owned<PostDefinition> post, bool startsAtZero) : definition
              .startsAtZero = startsAtZero,
              .countsMicrons = d.MOTION_ScaleFactorX == 1000,
              .tableTurnsBack = d.GENERALMOTION_ScaleFactor < 0};
-  digit = std::pow(0.1, d.MOTION_NumOfDecimalPlaces) / d.MOTION_ScaleFactorX;
+  digit = std::pow(0.1, d.MOTION_NumOfDecimalPlaces) / std::abs(d.MOTION_ScaleFactorX);
+  directions = {std::copysign(1, d.MOTION_ScaleFactorX), std::copysign(1, d.MOTION_ScaleFactorY), 1};
   feedDigit = std::pow(0.1, d.FEEDRATE_NumOfDecimalPlaces);
 }
 
@@ -147,13 +148,27 @@ class Follower {
   const Motion *asked = nullptr;
 };
 
+// As a machine has to move whose axes point the other way.
+std::vector<Motion> Mirrored(std::vector<Motion> motions, const Vec3 &directions) {
+  const auto mirrored = [&](const Vec3 &v) { return Vec3{v.x * directions.x, v.y * directions.y, v.z * directions.z}; };
+  const double turned = directions.x * directions.y * directions.z;
+  for (Motion &motion : motions) {
+    motion.start = mirrored(motion.start);
+    motion.end = mirrored(motion.end);
+    motion.centre = mirrored(motion.centre);
+    motion.axis = mirrored(motion.axis) * turned;
+  }
+  return motions;
+}
+
 }  // namespace
 
 testing::AssertionResult CutsAsAsked(const Machinery &setup, const std::string &cl) {
   const Posted posted = Post(*setup.definition, cl);
   try {
     if (posted.errors + posted.warnings > 0 || !posted.notes.empty()) throw std::runtime_error("errors or warnings");
-    Follower(setup, RunNc(posted.nc, setup.machine)).Follow(RunCl(cl, setup.machine.metric));
+    Follower(setup, RunNc(posted.nc, setup.machine))
+        .Follow(Mirrored(RunCl(cl, setup.machine.metric), setup.directions));
   } catch (const std::exception &fault) {
     return testing::AssertionFailure() << posted.listing << fault.what();
   }

@@ -13,6 +13,7 @@ struct Machinery {
   Owned<PostDefinition> definition;
   MachineOptions machine;
   double digit, feedDigit;  // the last ones that are written
+  Vec3 directions;          // of the axes, each 1 or -1
 };
 
 // Posts as a shop writes them for its own controls, in tests/ppg/posts: one counts in microns and milliseconds and

@@ -94,14 +94,26 @@ Machinery Varied(const char *post, const Variant &variant) {
 
 class PostVariant : public testing::TestWithParam<Variant> {};
 
-TEST_P(PostVariant, MovesTheToolAsTheClProgramDoes) {
+void ExpectMovesTheTool(const Variant &variant) {
   Random random;
   for (const char *post : kShippedPosts) {
-    const Machinery setup = Varied(post, GetParam());
+    const Machinery setup = Varied(post, variant);
     ASSERT_TRUE(CutsAsAsked(setup, ReadFile(SourcePath("examples/plate.cls")))) << ' ' << post;
     for (int trial = 0; trial < Trials(300); ++trial)
       ASSERT_TRUE(CutsAsAsked(setup, RandomClProgram(random))) << ' ' << post;
   }
+}
+
+TEST_P(PostVariant, MovesTheToolAsTheClProgramDoes) { ExpectMovesTheTool(GetParam()); }
+
+// For machines whose axes point the other way
+TEST(MirroringPosts, MoveTheToolAsTheClProgramDoes) {
+  constexpr Variant kMirrors[] = {
+      {"X", "MOTION_ScaleFactorX = -1"},
+      {"Y", "MOTION_ScaleFactorY = -1; CIRCLE_Format = 2; CIRCLE_ClockwiseArcCode = G2"},
+      {"Both", "MOTION_ScaleFactorX = -1; MOTION_ScaleFactorY = -1; CIRCLE_LimitArcs = 1; GENERAL_Mode = 1"},
+  };
+  for (const Variant &mirror : kMirrors) ExpectMovesTheTool(mirror);
 }
 
 void ExpectTurnsThePartUnderTheTool(const Machinery &setup) {

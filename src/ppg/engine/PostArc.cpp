@@ -87,8 +87,9 @@ void SetCentre(PostRun &run, const Vec3 &centre) {
 
 void SetRadius(PostRun &run, const PostClCircle &circle) {
   if (IsPlainArc(run) && !WritesRadius(run.definition)) return;
-  const double sign = run.definition.CIRCLE_SignedRadius && IsClockwise(circle) ? -1 : 1;
-  const double radius = sign * run.Round(run.Scaled(circle.radius, 0));
+  const bool clockwise = IsClockwise(circle) != run.IsMirrored(NormalAxis(run.definition.CIRCLE_Plane));
+  const double sign = run.definition.CIRCLE_SignedRadius && clockwise ? -1 : 1;
+  const double radius = sign * run.Round(run.ScaledSize(circle.radius));
   SetArcWord(run, NextR, radius, RadiusFormat(run.definition));
   if (run.file.curve.helix) run.SetNumber(HelixRadius, radius, RadiusFormat(run.definition));
   if (run.file.curve.spiral) run.SetNumber(SpiralEndRadius, radius, RadiusFormat(run.definition));
@@ -127,7 +128,7 @@ std::optional<WindingPath> PathOf(const PostRun &run) {
 
 // One unit of the last digit, as a length of the CL program and as an angle on the path.
 double DigitLength(const PostRun &run) {
-  return postmath_LastDigit(run.definition.MOTION_NumOfDecimalPlaces) / std::abs(run.Scaled(1, 0));
+  return postmath_LastDigit(run.definition.MOTION_NumOfDecimalPlaces) / run.ScaledSize(1);
 }
 double DigitAngle(const PostRun &run, const WindingPath &path) {
   return DigitLength(run) / std::min(path.startRadius, path.endRadius);
@@ -245,8 +246,8 @@ void WriteWholeHelixOrSpiral(PostRun &run) {
 
 void post_SetHelix(PostRun &run, const PostClHelixSpiral &helix) {
   run.file.curve.helix = helix;
-  run.SetLength(HelixLead, run.Round(run.Scaled(helix.lead, 0)));
-  run.SetLength(HelixTotalDepth, run.Round(run.Scaled(helix.total, 0)));
+  run.SetLength(HelixLead, run.Round(run.ScaledSize(helix.lead)));
+  run.SetLength(HelixTotalDepth, run.Round(run.ScaledSize(helix.total)));
   SetIfFinite(run, HelixNumRev, helix.total / helix.lead);
 }
 
@@ -257,8 +258,8 @@ void post_SetHelixAngle(PostRun &run, const PostClHelixSpiral &helix, double rad
 
 void post_SetSpiral(PostRun &run, const PostClHelixSpiral &spiral) {
   run.file.curve.spiral = spiral;
-  run.SetLength(SpiralLead, run.Round(run.Scaled(spiral.lead, 0)));
-  run.SetLength(SpiralTotalLength, run.Round(run.Scaled(spiral.total, 0)));
+  run.SetLength(SpiralLead, run.Round(run.ScaledSize(spiral.lead)));
+  run.SetLength(SpiralTotalLength, run.Round(run.ScaledSize(spiral.total)));
   SetIfFinite(run, SpiralNumRev, spiral.total / spiral.lead);
   SetIfFinite(run, SpiralAngle, OutputAngle(run.definition, run.Real(SpiralNumRev) * 360 / kPi));
 }
@@ -278,7 +279,10 @@ void post_SetCircle(PostRun &run, const PostClCircle &circle) {
 }
 
 PostSlot post_CurveCode(const PostRun &run) {
-  const bool clockwise = IsClockwise(*run.file.curve.circle);
+  // A post that mirrors may have the codes exchanged by hand; then they are right as they stand.
+  const bool exchanges =
+      run.IsMirrored(NormalAxis(run.definition.CIRCLE_Plane)) && MStr_HasCode(run.Text(CwArc), 'G', 2, 2);
+  const bool clockwise = IsClockwise(*run.file.curve.circle) != exchanges;
   if (run.file.curve.helix) return clockwise ? HelixCwArc : HelixCcwArc;
   if (run.file.curve.spiral) return clockwise ? SpiralCwArc : SpiralCcwArc;
   return clockwise ? CwArc : CcwArc;

@@ -5,6 +5,7 @@
 // and rounded as they are written, unless they are said to be those of the CL program.
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <optional>
 #include <string>
@@ -119,10 +120,17 @@ struct PostRun {
   bool IsIncremental() const { return definition.GENERAL_Mode == kIncrementalMode && !absoluteStretch; }
   // Output units in one unit of the CL program
   double UnitScale() const { return Real(PostSlot::ScaleForUnits); }
+  Vec3 AxisFactors() const {
+    return {definition.MOTION_ScaleFactorX, definition.MOTION_ScaleFactorY, definition.MOTION_ScaleFactorZ};
+  }
   // A length along axis 0, 1 or 2, not yet rounded
-  double Scaled(double length, int axis) const {
-    const Vec3 factors{definition.MOTION_ScaleFactorX, definition.MOTION_ScaleFactorY, definition.MOTION_ScaleFactorZ};
-    return UnitScale() * length * factors[axis];
+  double Scaled(double length, int axis) const { return UnitScale() * length * AxisFactors()[axis]; }
+  // A length that lies along no axis, such as a radius. A factor below 0 mirrors the part, and this stays as it is.
+  double ScaledSize(double length) const { return UnitScale() * length * std::abs(AxisFactors().x); }
+  // Whether the factors turn clockwise into anticlockwise, and left into right, in the plane across this axis.
+  bool IsMirrored(int normalAxis) const {
+    const Vec3 factors = AxisFactors();
+    return factors[(normalAxis + 1) % 3] * factors[(normalAxis + 2) % 3] < 0;
   }
 
   // An error means that the machine's program does not do what the CL program says.

@@ -242,6 +242,13 @@ void StartOperation(PostRun &run, std::string_view name) {
   PpgTab_SetComment(run, run.file.names.operationName);
 }
 
+// In a mirrored part the tool runs on the other side. A post that mirrors may have the lines exchanged by hand; then
+// they are right as they stand.
+bool ExchangesSides(const PostRun &run) {
+  const auto isG41 = [](const std::string &line) { return MStr_HasCode(line, 'G', 41, 41); };
+  return run.IsMirrored(2) && std::ranges::any_of(run.definition.TOOLCHANGE_CutComLeft, isG41);
+}
+
 }  // namespace
 
 void post_PostWord(PostRun &run, const PostClKeyword &word) {
@@ -267,8 +274,9 @@ void post_WriteCutcom(PostRun &run, std::string_view side) {
     return;
   }
   run.SetText(CirPlane, d.CIRCLE_XYPlaneCode);
-  const PostLines &notLeft = side == "RIGHT" ? d.TOOLCHANGE_CutComRight : d.TOOLCHANGE_CutComOff;
-  post_WriteLines(run, side == "LEFT" ? d.TOOLCHANGE_CutComLeft : notLeft, PostWriteMode::Whole);
+  const bool left = (side == "LEFT") != ExchangesSides(run);
+  const PostLines &on = left ? d.TOOLCHANGE_CutComLeft : d.TOOLCHANGE_CutComRight;
+  post_WriteLines(run, switchesOn ? on : d.TOOLCHANGE_CutComOff, PostWriteMode::Whole);
 }
 
 const PostLines &post_ToolChangeMacro(const PostRun &run) {
