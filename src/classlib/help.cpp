@@ -3,14 +3,18 @@
 #include <QApplication>
 #include <QDialog>
 #include <QFileInfo>
+#include <QLabel>
 #include <QLayout>
+#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QShortcut>
 #include <QTextBrowser>
 
 #include "classlib/Language.h"
 #include "classlib/controls/Control.h"
+#include "classlib/helpsearch.h"
 #include "classlib/look/Look.h"
 #include "classlib/messages.h"
 
@@ -32,10 +36,26 @@ QUrl PlaceOf(const QString &path) {
   return match.hasMatch() ? page.resolved(QUrl(match.captured(1))) : page;
 }
 
+// Shows what a search has found as a page of its own, whose address has the words: so Back leads to it again.
+class HelpBrowser : public QTextBrowser {
+ public:
+  void Search(const QString &typed) {
+    QUrl results("search.html");
+    results.setQuery(QUrl::toPercentEncoding(typed));
+    setSource(results);
+  }
+
+ private:
+  QVariant loadResource(int type, const QUrl &name) override {
+    if (!name.hasQuery()) return QTextBrowser::loadResource(type, name);
+    return FindInHelp(QFileInfo(name.toLocalFile()).path(), name.query(QUrl::FullyDecoded));
+  }
+};
+
 class HelpWindow : public QDialog {
  public:
   // A modal dialog blocks every window but its own.
-  HelpWindow() : QDialog(QApplication::activeModalWidget()), browser(new QTextBrowser) {
+  HelpWindow() : QDialog(QApplication::activeModalWidget()), browser(new HelpBrowser) {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_QuitOnClose, false);
     connect(qApp, &QCoreApplication::aboutToQuit, this, &QObject::deleteLater);
@@ -47,6 +67,7 @@ class HelpWindow : public QDialog {
     connect(browser, &QTextBrowser::backwardAvailable, back, &QWidget::setEnabled);
     connect(browser, &QTextBrowser::forwardAvailable, forward, &QWidget::setEnabled);
     across->addStretch();
+    AddSearch(*across);
     auto *down = new QVBoxLayout(this);
     down->setContentsMargins(QMargins() + Em(0.5));
     down->addLayout(across);
@@ -73,7 +94,21 @@ class HelpWindow : public QDialog {
     return button;
   }
 
-  QTextBrowser *browser;
+  void AddSearch(QLayout &bar) {
+    auto *field = new QLineEdit;
+    auto *label = new QLabel(tr("&Search"));
+    label->setBuddy(field);
+    field->setMaxLength(100);
+    connect(field, &QLineEdit::returnPressed, browser, [this, field] { browser->Search(field->text()); });
+    new QShortcut(QKeySequence::Find, this, [field] {
+      field->setFocus();
+      field->selectAll();
+    });
+    bar.addWidget(label);
+    bar.addWidget(field);
+  }
+
+  HelpBrowser *browser;
 };
 
 }  // namespace
@@ -92,7 +127,8 @@ void ShowHelp(const QString &file, const QString &topic) {
     ShowMessage({tr("This page of the help is missing:\n%1").arg(path)});
     return;
   }
-  if (window && window->parentWidget() != QApplication::activeModalWidget()) delete window;
+  // One that was closed only waits for being deleted.
+  if (window && (window->isHidden() || window->parentWidget() != QApplication::activeModalWidget())) delete window;
   if (!window) window = new HelpWindow;
   window->Open(PlaceOf(path));
 }
