@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <vector>
 
 #include "classlib/Language.h"
@@ -28,6 +29,13 @@ struct Chapter {
   std::vector<Piece> pieces = {};
   double score = 0;
 };
+using Chapters = std::vector<Chapter>;
+
+struct Word {
+  QString text;
+  double weight;  // more for one that few chapters have
+};
+using Words = std::vector<Word>;
 
 // In small letters, with a blank at both ends.
 QString PlainText(const QString &html) {
@@ -35,51 +43,52 @@ QString PlainText(const QString &html) {
   return ' ' + QString(html).replace(marks, " ").toLower() + ' ';
 }
 
-class HelpText {
- public:
-  explicit HelpText(const QDir &folder) {
-    for (const QString &page : folder.entryList({"*.html"})) {
-      QFile file(folder.filePath(page));
-      if (file.open(QIODevice::ReadOnly)) Read(page, QString::fromUtf8(file.readAll()));
-    }
-    for (Chapter &chapter : chapters) chapter.names += labels[chapter.place];
-    std::erase_if(chapters, [](const Chapter &chapter) { return chapter.place.startsWith("index.html"); });
+// The labels of links, by where they lead.
+using Labels = QHash<QString, QString>;
+
+void AddLabels(const QString &html, Labels &labels) {
+  static const QRegularExpression links("<a href=\"([^\"]*)\">(.*?)</a>");
+  for (const QRegularExpressionMatch &link : links.globalMatch(html)) {
+    labels[link.captured(1)] += PlainText(link.captured(2));
   }
+}
 
-  std::vector<Chapter> chapters;
+Piece MakePiece(const QString &element, const QString &inside) {
+  const bool isRow = element == "tr";
+  const QString opened = isRow ? "<table cellspacing=\"0\" cellpadding=\"5\"><tr>" : "<p>";
+  return {opened + inside + (isRow ? "</tr></table>" : "</p>"), PlainText(inside)};
+}
 
- private:
-  // What stands before the first heading only leads to other pages.
-  void Read(const QString &page, const QString &html) {
-    static const QRegularExpression elements("<(h\\d|p|li|tr)(?: id=\"([^\"]*)\")?>(.*)</\\1>");
-    QString title;
-    for (const QRegularExpressionMatch &element : elements.globalMatch(html)) {
-      const QString inside = element.captured(3).replace("href=\"#", "href=\"" + page + '#');
-      if (element.captured(1) == "h1") {
-        title = inside;
-        chapters.push_back({page, title, PlainText(inside)});
-      } else if (element.hasCaptured(2)) {
-        chapters.push_back({page + '#' + element.captured(2), title + ": " + inside, PlainText(inside)});
-      } else if (!title.isEmpty()) {
-        const bool isRow = element.captured(1) == "tr";
-        chapters.back().pieces.push_back(
-            {isRow ? "<table cellspacing=\"0\" cellpadding=\"5\"><tr>" + inside + "</tr></table>"
-                   : "<p>" + inside + "</p>",
-             PlainText(inside)});
-        CollectLabels(inside);
-      }
+// What stands before the first heading only leads to other pages.
+void ReadPage(const QString &page, const QString &html, Chapters &chapters, Labels &labels) {
+  static const QRegularExpression elements("<(h\\d|p|li|tr)(?: id=\"([^\"]*)\")?>(.*)</\\1>");
+  QString title;
+  for (const QRegularExpressionMatch &match : elements.globalMatch(html)) {
+    const QString element = match.captured(1), inside = match.captured(3).replace("href=\"#", "href=\"" + page + '#');
+    if (element == "h1") {
+      title = inside;
+      chapters.push_back({page, title, PlainText(inside)});
+    } else if (element.startsWith('h')) {
+      chapters.push_back({page + '#' + match.captured(2), title + ": " + inside, PlainText(inside)});
+    } else if (!title.isEmpty()) {
+      chapters.back().pieces.push_back(MakePiece(element, inside));
+      AddLabels(inside, labels);
     }
   }
+}
 
-  void CollectLabels(const QString &html) {
-    static const QRegularExpression links("<a href=\"([^\"]*)\">(.*?)</a>");
-    for (const QRegularExpressionMatch &link : links.globalMatch(html)) {
-      labels[link.captured(1)] += PlainText(link.captured(2));
-    }
+// All but those of the index, which only leads to others.
+Chapters ReadChapters(const QDir &folder) {
+  Chapters chapters;
+  Labels labels;
+  for (const QString &page : folder.entryList({"*.html"})) {
+    QFile file(folder.filePath(page));
+    if (file.open(QIODevice::ReadOnly)) ReadPage(page, QString::fromUtf8(file.readAll()), chapters, labels);
   }
-
-  QHash<QString, QString> labels;  // of the links to each place
-};
+  std::erase_if(chapters, [](const Chapter &chapter) { return chapter.place.startsWith("index.html"); });
+  for (Chapter &chapter : chapters) chapter.names += labels[chapter.place];
+  return chapters;
+}
 
 // How many words of the text begin with this one. No digit may follow: M8 isn't M80.
 int Count(const QString &text, const QString &word) {
@@ -96,63 +105,62 @@ int Count(const Chapter &chapter, const QString &word) {
   return count;
 }
 
-double Length(const Chapter &chapter) {
-  double length = 0;
-  for (const Piece &piece : chapter.pieces) length += piece.text.size();
-  return length;
-}
-
 // Only letters, digits and hyphens make words.
-QStringList WordsOf(const QString &typed) {
-  static const QRegularExpression signs("[^\\p{L}\\p{N}-]+|(?<![\\p{L}\\p{N}])-+|-+(?![\\p{L}\\p{N}])");
-  static const QStringList empty = QString(
-                                       "a an and are at be by can cannot do does for from get have how i if in is "
-                                       "it me must my need of on one or should so that the there this to want was "
-                                       "what when where which who why will with you your")
-                                       .split(' ');
-  QStringList words = typed.toLower().split(signs, Qt::SkipEmptyParts);
+QStringList SplitWords(const QString &typed) {
+  static const QRegularExpression signs("[^\\p{L}\\p{N}-][^\\p{L}\\p{N}]*");
+  static const QString idle =
+      " a an and are at be by can cannot do does for from get have how i if in is it me must my need of on one or "
+      "should so that the there this to want was what when where which who why will with you your ";
+  QStringList words = (' ' + typed.toLower()).split(signs, Qt::SkipEmptyParts);
   words.removeDuplicates();
-  words.removeIf([&](const QString &word) { return empty.contains(word); });
+  words.removeIf([](const QString &word) { return idle.contains(' ' + word + ' '); });
   return words;
 }
 
-// Adds to the score of each chapter what the word says for it. A word that no chapter has loses its last letters, until
-// one has it: this finds other forms of a word, and slips.
-void Score(std::vector<Chapter> &chapters, QString &word) {
+// A word that no chapter has loses its last letters until one has it: this finds other forms, and slips.
+Word Weigh(QString word, const Chapters &chapters) {
   const auto has = [&](const Chapter &chapter) { return Count(chapter, word) > 0; };
   while (word.size() > kShortestStem && std::ranges::none_of(chapters, has)) word.chop(1);
-  const double rarity = std::log(std::ssize(chapters) / std::max<double>(1, std::ranges::count_if(chapters, has)));
-  for (Chapter &chapter : chapters) {
-    chapter.score += rarity * std::sqrt(Count(chapter, word)) / std::log(10 + Length(chapter));
-  }
+  const double found = std::ranges::count_if(chapters, has);
+  return {word, found > 0 ? std::log(std::ssize(chapters) / found) : 0};
+}
+
+double Score(const Chapter &chapter, const Words &words) {
+  double score = 0, length = 10;  // a short chapter isn't better than a sentence
+  for (const Piece &piece : chapter.pieces) length += piece.text.size();
+  for (const Word &word : words) score += word.weight * std::sqrt(Count(chapter, word.text));
+  return score / std::log(length);
 }
 
 // The piece that has most of the words.
-QString BestPiece(const Chapter &chapter, const QStringList &words) {
-  const auto found = [&](const Piece &piece) {
-    return std::ranges::count_if(words, [&](const QString &word) { return Count(piece.text, word) > 0; });
+QString BestPiece(const Chapter &chapter, const Words &words) {
+  const auto weight = [&](const Piece &piece) {
+    double sum = 0;
+    for (const Word &word : words) sum += Count(piece.text, word.text) > 0 ? word.weight : 0;
+    return sum;
   };
-  const auto best = std::ranges::max_element(chapter.pieces, {}, found);
+  const auto best = std::ranges::max_element(chapter.pieces, {}, weight);
   return best == chapter.pieces.end() ? QString() : best->html;
 }
 
 }  // namespace
 
 QString FindInHelp(const QString &folder, const QString &typed) {
-  std::vector<Chapter> chapters = HelpText(folder).chapters;
-  QStringList words = WordsOf(typed);
-  for (QString &word : words) Score(chapters, word);
+  Chapters chapters = ReadChapters(folder);
+  Words words;
+  for (const QString &word : SplitWords(typed)) words.push_back(Weigh(word, chapters));
+  for (Chapter &chapter : chapters) chapter.score = Score(chapter, words);
   std::erase_if(chapters, [](const Chapter &chapter) { return chapter.score <= 0; });
   std::ranges::stable_sort(chapters, std::greater(), &Chapter::score);
-  if (std::ssize(chapters) > kMostChapters) chapters.resize(kMostChapters);
 
   QString page = "<head><title>" + tr("Search") +
-                 "</title><link rel=\"stylesheet\" type=\"text/css\" href=\"help.css\"></head><h1>" +
+                 "</title><link rel=\"stylesheet\" type=\"text/css\" href=\"help.css\">" + "</head><h1>" +
                  typed.toHtmlEscaped() + "</h1>";
-  if (chapters.empty())
+  if (chapters.empty()) {
     page += "<p>" + tr("Nothing was found. Try the <a href=\"index.html#index\">index</a>.") + "</p>";
-  for (const Chapter &chapter : chapters) {
-    page += "<h3><a href=\"" + chapter.place + "\">" + chapter.title + "</a></h3>" + BestPiece(chapter, words);
+  }
+  for (const Chapter &chapter : chapters | std::views::take(kMostChapters)) {
+    page += "<h3><a href=\"" + chapter.place + "\">" + chapter.title + "</a></h3>\n" + BestPiece(chapter, words) + '\n';
   }
   return page;
 }

@@ -20,12 +20,19 @@ void PrintRows(const QTextTable &table) {
   }
 }
 
+// The window of the help may stand beside a sheet, which is in front.
+const QTextDocument &OpenPage() {
+  QWidgetList found = QApplication::allWidgets();
+  found.removeIf(
+      [](const QWidget *widget) { return !qobject_cast<const QTextBrowser *>(widget) || !widget->isVisible(); });
+  return *static_cast<QTextBrowser *>(Only(found, "page of the help"))->document();
+}
+
 void PrintPage(StepWords &) {
-  const QTextDocument &page = *Only(InView<QTextBrowser>(), "page of the help")->document();
-  for (auto part = page.rootFrame()->begin(); !part.atEnd(); ++part) {
+  for (auto part = OpenPage().rootFrame()->begin(); !part.atEnd(); ++part) {
     if (const auto *table = qobject_cast<QTextTable *>(part.currentFrame())) {
       PrintRows(*table);
-    } else {
+    } else if (!part.currentBlock().text().isEmpty()) {  // as it is behind a table
       Print("page " + part.currentBlock().text());
     }
   }
