@@ -5,7 +5,7 @@ set(programs quarrix QXPostC QXPostGen FennPrint swconv alibconv)
 set(libraries kits_pskernel psbridge)
 set_target_properties(${programs} ${libraries} PROPERTIES INSTALL_RPATH "$ORIGIN")
 install(TARGETS ${programs} ${libraries} hwtranslate psfacet DESTINATION ${own})
-install(DIRECTORY ${PROJECT_BINARY_DIR}/bin/Help Schema DESTINATION ${own})
+install(DIRECTORY ${PROJECT_BINARY_DIR}/bin/Help Schema examples DESTINATION ${own})
 # The cutting data and posts that a user has adapted stay in force. "shipped" tells them from those of an older version.
 install(CODE "set(own \"\${CMAKE_INSTALL_PREFIX}/${own}\")\nset(source \"${PROJECT_SOURCE_DIR}/data\")")
 install(CODE [[

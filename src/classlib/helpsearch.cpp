@@ -126,7 +126,7 @@ Word Weigh(QString word, const Chapters &chapters) {
 }
 
 double Score(const Chapter &chapter, const Words &words) {
-  double score = 0, length = 10;  // a short chapter isn't better than a sentence
+  double score = 0, length = 10;  // more than 1 also without a text
   for (const Piece &piece : chapter.pieces) length += piece.text.size();
   for (const Word &word : words) score += word.weight * std::sqrt(Count(chapter, word.text));
   return score / std::log(length);
@@ -154,7 +154,7 @@ QString FindInHelp(const QString &folder, const QString &typed) {
   std::ranges::stable_sort(chapters, std::greater(), &Chapter::score);
 
   QString page = "<head><title>" + tr("Search") +
-                 "</title><link rel=\"stylesheet\" type=\"text/css\" href=\"help.css\">" + "</head><h1>" +
+                 "</title><link rel=\"stylesheet\" type=\"text/css\" href=\"help.css\"></head><h1>" +
                  typed.toHtmlEscaped() + "</h1>";
   if (chapters.empty()) {
     page += "<p>" + tr("Nothing was found. Try the <a href=\"index.html#index\">index</a>.") + "</p>";

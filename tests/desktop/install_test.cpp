@@ -71,8 +71,9 @@ TEST(Installation, WorksWhereverItIsMoved) {
   OutputOf({ProgramPath("lab"), "mill", SourcePath("examples/mould/job.txt"), TempPath("mould.qxp")});
   fs::copy_file(SourcePath("examples/mould/batch.txt"), TempPath("batch.txt"));
   EXPECT_THAT(OutputOf({bin + "quarrix", "-i", TempPath("batch.txt")}), HasSubstr("PostAll: done"));
-  EXPECT_THAT(OutputOf({bin + "QXPostC", prefix + "/lib/quarrix/data/Posts/IsoMill-mm.spm",
-                        SourcePath("examples/plate.cls"), TempPath("plate.nc"), "x"}),
+  const std::string own = prefix + "/lib/quarrix/";
+  EXPECT_THAT(OutputOf({bin + "QXPostC", own + "data/Posts/IsoMill-mm.spm", own + "examples/plate.cls",
+                        TempPath("plate.nc"), "x"}),
               HasSubstr("\n0 variables are failed to translate."));
   const Outcome editor = RunProgram({bin + "QXPostGen"}, {"QT_QPA_PLATFORM=", "DISPLAY=", "WAYLAND_DISPLAY="});
   EXPECT_EQ(editor.exitCode, 0);
