@@ -53,16 +53,17 @@ void AddLabels(const QString &html, Labels &labels) {
   }
 }
 
-Piece MakePiece(const QString &element, const QString &inside) {
-  const bool isRow = element == "tr";
-  const QString opened = isRow ? "<table cellspacing=\"0\" cellpadding=\"5\"><tr>" : "<p>";
-  return {opened + inside + (isRow ? "</tr></table>" : "</p>"), PlainText(inside)};
+// A row is shown below the head of its table: numbers alone could be misread.
+QString Shown(const QString &element, const QString &inside, const QString &head) {
+  if (element != "tr") return "<p>" + inside + "</p>";
+  const QString above = inside == head ? QString() : "<tr>" + head + "</tr>";
+  return "<table cellspacing=\"0\" cellpadding=\"5\">" + above + "<tr>" + inside + "</tr></table>";
 }
 
 // What stands before the first heading only leads to other pages.
 void ReadPage(const QString &page, const QString &html, Chapters &chapters, Labels &labels) {
   static const QRegularExpression elements("<(h\\d|p|li|tr)(?: id=\"([^\"]*)\")?>(.*)</\\1>");
-  QString title;
+  QString title, head;
   for (const QRegularExpressionMatch &match : elements.globalMatch(html)) {
     const QString element = match.captured(1), inside = match.captured(3).replace("href=\"#", "href=\"" + page + '#');
     if (element == "h1") {
@@ -71,7 +72,8 @@ void ReadPage(const QString &page, const QString &html, Chapters &chapters, Labe
     } else if (element.startsWith('h')) {
       chapters.push_back({page + '#' + match.captured(2), title + ": " + inside, PlainText(inside)});
     } else if (!title.isEmpty()) {
-      chapters.back().pieces.push_back(MakePiece(element, inside));
+      if (inside.startsWith("<th>")) head = inside;
+      chapters.back().pieces.push_back({Shown(element, inside, head), PlainText(inside)});
       AddLabels(inside, labels);
     }
   }
