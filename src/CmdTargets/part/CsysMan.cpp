@@ -37,8 +37,7 @@ LookAt csys_GetView(const CoordFrame &frame, const ConstructionGrid &grid) {
   constexpr double kEyeDistance = 10;
   const Vec3 z = UnitOrZero(frame.axes.z);
   const Vec3 foot = grid.ProjectAlongDirection({}, Along(z));
-  const double side = Dot(foot, z) < -kPointTolerance ? -1 : 1;
-  return {foot + z * (side * kEyeDistance), {}, UnitOrZero(frame.axes.y)};
+  return {foot + z * kEyeDistance, foot, UnitOrZero(frame.axes.y)};
 }
 
 void CCsysMan::Reset(RgbColor wcsColor) {

@@ -174,6 +174,10 @@ TEST(CsysMan, KeepsMcsAndWcsLast) {
   EXPECT_THAT(names(), ElementsAre("Top", "Side", "MCS", "WCS"));
   EXPECT_EQ(csys_GetView({}, {}).eye, (Vec3{0, 0, 10}));
   EXPECT_EQ(csys_GetView({}, {.frame = {{0, 0, 5}}}).eye, (Vec3{0, 0, 15}));
+  for (const double height : {-40, -10, 0, 5}) {  // from above, also a plane below the world's origin
+    const LookAt view = csys_GetView({}, {.frame = {{0, 0, height}}});
+    EXPECT_EQ(UnitOrZero(view.eye - view.target), kAxisZ) << height;
+  }
 }
 
 }  // namespace
