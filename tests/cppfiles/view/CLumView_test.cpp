@@ -135,6 +135,26 @@ TEST(View, SnapsToGridOrthoOriginAndToolpath) {
   }
 }
 
+// Where the mouse is nearer to the toolpath than to a corner, the corner only wins within 7.5 pixels.
+TEST(View, SnapsToTheCornerBesideTheToolpath) {
+  ViewRig rig;
+  rig.AddSurface(MeshOf(BoxSoup({{}, {40, 30, 10}})));
+  rig.doc.SetCurrentOperation(
+      &rig.doc.AddOperation(CutThrough("Edge", AddTool("flat:6", rig.doc), {{-3, -3, -2}, {-3, 33, -2}})));
+  rig.frame.RouteCommand(kTop);
+  RubberLine band;
+  rig.frame.SetMouseHandler(band);
+  rig.doc.settings.objectSnaps = kSnapEnd;
+  const double pixel = rig.view.GetCamera().WorldLengthOfPixels(1);
+  for (const double away : {2, 6, 9, 12}) {
+    const Vec3 corner{0, 0, 10}, mouse{-away * pixel, 0, 0};
+    rig.doc.GetCurrentOperation()->toolpath->msys.origin = Vec3{3, 3, 0} + mouse;
+    rig.Hover({0, 0});
+    rig.Hover(rig.view.WindowToViewPoint(mouse));
+    EXPECT_EQ(IsNear(band.end, corner, 1e-9), away < 7.5) << away;
+  }
+}
+
 class Simulating : public testing::TestWithParam<CutSimKind> {
  protected:
   Simulating() {

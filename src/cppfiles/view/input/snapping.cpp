@@ -6,6 +6,8 @@
 namespace {
 
 constexpr double kOriginPixels = 5, kObjectPixels = 15;
+// Nearer than this a point of the part or drawing comes before the toolpath, which runs beside it.
+constexpr double kBesideToolpath = kObjectPixels / 2;
 
 struct Snapper {
   PartModel &part;
@@ -51,8 +53,9 @@ struct Snapper {
     std::vector<SnappedPoint> found;
     const int flags = part.settings.objectSnaps;
     if (const std::optional<Vec3> own = handler.GetReferencePoint()) found.push_back({*own, 0, kSnapEnd});
-    if (const auto hit = finder.FindSnapPoint(part.database, camera, pixel, flags, kObjectPixels))
-      found.push_back({hit->point, 0, hit->kind});
+    const auto hit = finder.FindSnapPoint(part.database, camera, pixel, flags, kObjectPixels);
+    if (hit) found.push_back({hit->point, 0, hit->kind});
+    if (hit && hit->distance <= kBesideToolpath) return found;
     const MopRecord *op = part.GetCurrentOperation();
     if (flags & kSnapEnd && op && op->toolpath && !part.settings.hideToolpath) {
       if (const auto nearest = cls_PickNearestPosition(*op->toolpath, pixel))
