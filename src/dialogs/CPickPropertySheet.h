@@ -22,6 +22,8 @@ class CPickPropertySheet : public CPropertySheet {
   // Tells no page.
   void CloseSheet() { CloseWith(kIdCancel); }
 
+  // Whether the page that picks only wants a height, which is then that of the edge or face under the mouse.
+  bool picksHeight = false;
   // The two ends of a pick. The second shows the sheet again and hands the outcome to the active page.
   void HideForPick();
   void FinishPick(bool picked, Vec3 point);

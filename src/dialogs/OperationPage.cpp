@@ -13,10 +13,15 @@ Button OperationPage::PickButton(int id, const QString &toolTip, TakePoint take)
   return Button(id, toolTip, [this, take] { PickPoint(take); }).Icon(DrawPickIcon);
 }
 
-void OperationPage::PickPoint(TakePoint take) {
+Button OperationPage::HeightButton(int id, const QString &toolTip, TakePoint take) {
+  return Button(id, toolTip, [this, take] { PickPoint(take, PickFor::Height); }).Icon(DrawPickIcon);
+}
+
+void OperationPage::PickPoint(TakePoint take, PickFor purpose) {
   auto *sheet = dynamic_cast<CPickPropertySheet *>(Widget()->window());
   if (!sheet || !SheetFrame::Get() || picker) return;
   takePoint = std::move(take);
+  sheet->picksHeight = purpose == PickFor::Height;
   picker = SheetFrame::Get()->MakePointPicker(*sheet);
   sheet->HideForPick();
 }

@@ -22,14 +22,17 @@ class OperationPage : public CPropertyPage, public BlockTies {
   // members, which are then shown. Without a point nothing changes.
   using TakePoint = std::function<void(const Vec3 &)>;
   Button PickButton(int id, const QString &toolTip, TakePoint take);
+  // The same for a height, which the user shows by an edge or a face.
+  Button HeightButton(int id, const QString &toolTip, TakePoint take);
 
   void OnPickFinished(bool picked, Vec3 point) override;
   void Close() override;
 
  protected:
   Drawing FindPicture(int number) const override;
+  enum class PickFor { Point, Height };
   // What such a button does.
-  void PickPoint(TakePoint take);
+  void PickPoint(TakePoint take, PickFor purpose = PickFor::Point);
 
  private:
   std::unique_ptr<PointPicker> picker;  // while a pick is under way

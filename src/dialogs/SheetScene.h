@@ -13,6 +13,11 @@ struct SheetScene {
   bool isDrawing = false;    // without a 3D part, which could tell sides and depths
   bool rotaryAboutX = true;  // else about Y
 
+  CoordFrame frame;  // of the operation: its heights are measured there
+  // Where the depth counts from without "Top (T)": the height, in the frame, of the curve round or beside a point of
+  // it, or of a higher island in that curve if islands count.
+  std::function<double(const Vec3 &point, bool countIslands)> curveTop = [](const Vec3 &, bool) { return 0.0; };
+
   // Rotate Table shows every change in the view, and says at the end whether the user kept it. Both may be empty.
   std::function<void(const MopRotateParams &)> previewRotation;
   std::function<void(bool kept)> endRotationPreview;

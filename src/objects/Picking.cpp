@@ -41,16 +41,6 @@ std::optional<double> HitCurve(const PixelRuler &ruler, const Trace &trace) {
   return least < kHitPixels ? std::optional(least) : std::nullopt;
 }
 
-// The depth of a triangle at the origin; none if the origin is outside. Neighbours work out their shared edge alike, so
-// no ray slips between them.
-std::optional<double> DepthAtOrigin(const ScreenPoint &a, const ScreenPoint &b, const ScreenPoint &c) {
-  const auto side = [](const ScreenPoint &p, const ScreenPoint &q) { return p.x * q.y - p.y * q.x; };
-  const double u = side(b, c), v = side(c, a), w = side(a, b);
-  const bool inside = (u >= 0 && v >= 0 && w >= 0) || (u <= 0 && v <= 0 && w <= 0);
-  if (!inside || u + v + w == 0) return std::nullopt;
-  return (u * a.depth + v * b.depth + w * c.depth) / (u + v + w);
-}
-
 // On which sides of the pixel a point shows. A triangle that is all on one side is not under it.
 std::uint8_t SidesOf(const ScreenPoint &p) { return (p.x < 0) | (p.x > 0) << 1 | (p.y < 0) << 2 | (p.y > 0) << 3; }
 
@@ -142,6 +132,14 @@ double PixelRuler::To(const FittedCurve &curve, double reach) const {
   const double tolerance = std::max(kArcPixels / pixelsPerUnit, kFinestShare * curve.arc.radius);
   cvArc_StrokeArcToWorld(tolerance, curve.arc, curve.frame, points);
   return PixelsToPolyline(*this, points, std::identity());
+}
+
+std::optional<double> DepthAtOrigin(const ScreenPoint &a, const ScreenPoint &b, const ScreenPoint &c) {
+  const auto side = [](const ScreenPoint &p, const ScreenPoint &q) { return p.x * q.y - p.y * q.x; };
+  const double u = side(b, c), v = side(c, a), w = side(a, b);
+  const bool inside = (u >= 0 && v >= 0 && w >= 0) || (u <= 0 && v <= 0 && w <= 0);
+  if (!inside || u + v + w == 0) return std::nullopt;
+  return (u * a.depth + v * b.depth + w * c.depth) / (u + v + w);
 }
 
 std::optional<double> HitTest(const PixelRuler &ruler, const MGraphic &object) {

@@ -42,6 +42,10 @@ class PixelRuler {
 
 inline ModelSphere SphereAround(const BoundingBox &box) { return {bbox_Centre(box), Length(bbox_Size(box)) / 2}; }
 
+// The depth of a triangle at the origin; none if the origin is outside. Neighbours work out their shared edge alike, so
+// no ray slips between them.
+std::optional<double> DepthAtOrigin(const ScreenPoint &a, const ScreenPoint &b, const ScreenPoint &c);
+
 // Less is nearer. Of a curve within kHitPixels its distance in pixels; of a surface under the pixel how far its nearest
 // triangle there lies behind the view plane, which may be negative.
 std::optional<double> HitTest(const PixelRuler &ruler, const MGraphic &object);

@@ -19,7 +19,8 @@ constexpr std::size_t kMostCrossers = 100;
 
 class Nearest {
  public:
-  Nearest(const PixelRuler &pixelRuler, double within) : ruler(pixelRuler), reach(within) {}
+  Nearest(const PixelRuler &pixelRuler, double within, const SnapFinder::IsCovered &covered)
+      : ruler(pixelRuler), reach(within), isCovered(covered) {}
 
   bool WouldTake(const Vec3 &point) const {
     const ScreenPoint at = ruler.Project(point);
@@ -29,7 +30,7 @@ class Nearest {
   }
 
   void Offer(const Vec3 &point, int kind) {
-    if (!WouldTake(point)) return;
+    if (!WouldTake(point) || (isCovered && isCovered(point))) return;
     reach = ruler.To(point);
     depth = ruler.Project(point).depth;
     best = {point, kind, reach};
@@ -43,6 +44,7 @@ class Nearest {
   std::optional<SnapHit> best;
 
  private:
+  const SnapFinder::IsCovered &isCovered;
   double depth = HUGE_VAL;
 };
 
@@ -138,11 +140,11 @@ void SnapFinder::Follow(const MObjectList &list) {
 }
 
 std::optional<SnapHit> SnapFinder::FindSnapPoint(const MDataBase &database, const CViewport &camera, WindowPoint pixel,
-                                                 int kinds, double reach) {
+                                                 int kinds, double reach, const IsCovered &isCovered) {
   if (kinds == 0) return std::nullopt;
   Follow(database.GetCurves());
   const PixelRuler ruler(camera, pixel);
-  Nearest nearest(ruler, reach);
+  Nearest nearest(ruler, reach, isCovered);
   std::vector<const MGraphic *> near;
   for (const CurvePoints &entry : curves) {
     if (!ruler.MayReach(entry.sphere, nearest.reach + kSamePixel) || !entry.curve->IsPickable()) continue;
@@ -152,7 +154,7 @@ std::optional<SnapHit> SnapFinder::FindSnapPoint(const MDataBase &database, cons
     }
   }
   if (kinds & kSnapIntersection && near.size() > 1) OfferCrossings(near, nearest);
-  nearest.CloseRank();
+  if (!isCovered) nearest.CloseRank();
   if (kinds & kSnapEnd) {
     for (const Owned<MGraphic> &surface : database.GetSurfaces().GetAll()) OfferVertices(*surface, nearest);
   }

@@ -6,6 +6,8 @@
 // worked out among the few elements that pass by the mouse.
 #pragma once
 
+#include <functional>
+
 #include "objects/MDataBase.h"
 #include "objects/SnapKinds.h"
 #include "objects/Viewport.h"
@@ -18,10 +20,13 @@ struct SnapHit {
 
 class SnapFinder {
  public:
+  using IsCovered = std::function<bool(const Vec3 &)>;
+
   // The nearest one within `reach` pixels, of objects that can be picked. Of points that hide one another it is the one
-  // in front, but a curve's before a surface's.
+  // in front, but a curve's before a surface's. With `isCovered` points for which it holds are passed over, and the one
+  // in front comes first, whatever it is of.
   std::optional<SnapHit> FindSnapPoint(const MDataBase &database, const CViewport &camera, WindowPoint pixel, int kinds,
-                                       double reach);
+                                       double reach, const IsCovered &isCovered = {});
 
  private:
   struct CurvePoints {

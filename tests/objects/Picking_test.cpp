@@ -5,6 +5,7 @@
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/figures.h"
+#include "objects/SeenFaces.h"
 #include "objects/Snapping.h"
 #include "support/check.h"
 
@@ -123,6 +124,13 @@ TEST_F(Picking, SurfacesComeInTheOrderInWhichARayMeetsThem) {
     }
     ASSERT_EQ(Pick(pixel, kAllSurfaces), expected);
     several += expected.size() > 1;
+    const SeenFaces faces(camera, pixel, database.GetObjects(kAllSurfaces));
+    ASSERT_EQ(faces.FindPoint().has_value(), !met.empty());
+    if (met.empty()) continue;
+    const double first = met.begin()->first, apart = camera.WorldLengthOfPixels(1);
+    ASSERT_TRUE(IsNear(*faces.FindPoint(), from + towards * first, 1e-9));
+    ASSERT_FALSE(faces.Cover(from + towards * (first - apart)));
+    ASSERT_TRUE(faces.Cover(from + towards * (first + apart)));
   }
   EXPECT_GT(several, 0);
 }

@@ -3,6 +3,7 @@
 #include <list>
 #include <map>
 
+#include "CmdTargets/operations/CurveTops.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/OperationSheets.h"
@@ -28,15 +29,30 @@ std::map<MopType, OperationSheet> &DocumentSheets() {
   return sheets;
 }
 
+// The curves with which the operation of a sheet would be computed now.
+MopRegions CurvesOf(const MopSheetRequest &request) {
+  const MopRecord &op = request.context.operation ? *request.context.operation : request.draft->record;
+  MopRegions curves;
+  if (!op.regions) return curves;
+  for (const MGraphic *curve : Doc().database.FindCurvesByTraces(op.regions->traces)) {
+    curves.push_back(curve->GetTrace());
+  }
+  return curves;
+}
+
 SheetOutcome ShowSheet(MopType type, MopBlocks &blocks, const MopSheetRequest &request) {
   if (DocumentSheets().contains(type)) return DocumentSheets().at(type)(type, blocks, request);
   const CoordFrame frame = Doc().GetOperationMcs(request.context.operation);
-  const SheetScene scene{.metric = Doc().IsMetric(),
-                         .part = Doc().database.ComputeBoundingBox(kAllObjects, &frame),
-                         .isDrawing = Doc().GetSurfaceCount() == 0,
-                         .rotaryAboutX = Doc().machine.primaryAxis.x == 1,
-                         .previewRotation = PreviewRotation,
-                         .endRotationPreview = EndRotationPreview};
+  const SheetScene scene{
+      .metric = Doc().IsMetric(),
+      .part = Doc().database.ComputeBoundingBox(kAllObjects, &frame),
+      .isDrawing = Doc().GetSurfaceCount() == 0,
+      .rotaryAboutX = Doc().machine.primaryAxis.x == 1,
+      .frame = frame,
+      .curveTop = [=](const Vec3 &point,
+                      bool countIslands) { return curvetop_At(point, countIslands, frame, CurvesOf(request)); },
+      .previewRotation = PreviewRotation,
+      .endRotationPreview = EndRotationPreview};
   return RunOperationSheet(type, blocks, scene, request);
 }
 

@@ -88,6 +88,8 @@ class MouseHandler {
   // Draws the rubber band as it is now (CLumView::BeginFrontXor). The view asks whenever it shows its picture, and on a
   // fresh copy of that, so nothing is ever erased. It does so after every event; else call CLumView::RefreshFeedback.
   virtual void RedrawFeedback(CLumView &) {}
+  // Whether it only wants the height of a point: that of the edge or face that the user sees under the mouse.
+  virtual bool TakesHeights() const { return false; }
   // Whether the view shows the snapped point, and the tool there.
   virtual bool ShowsSnapMarker() const { return false; }
   // Through which the ortho lines run.

@@ -53,17 +53,21 @@ Number DepthControl::Step(int id, double &member, int spinId) {
   return Number(id, member).Spin({spinId, page.scene.LengthStep()}).OnChange(show).AboveZero();
 }
 
+void DepthControl::TakeBottom(const Vec3 &picked) {
+  const Vec3 bottom = ToLocal(page.scene.frame, picked);
+  totalCutDepth = (topEnabled ? top : page.scene.curveTop(bottom, startsAtIslands)) - bottom.z;
+  After (&DepthControl::OnTotalDepthChanged)();
+}
+
 Group DepthControl::DescribeTotal(int picture) {
-  const auto takeBottom = [this](const Vec3 &point) {
-    totalCutDepth = top - point.z;
-    After (&DepthControl::OnTotalDepthChanged)();
-  };
+  const auto takeBottom = [this](const Vec3 &picked) { TakeBottom(picked); };
+  const auto takeTop = [this](const Vec3 &picked) { top = ToLocal(page.scene.frame, picked).z; };
   return {tr("Cut Depth Control"),
           {{Label(tr("Total Cut Depth:")), Depth(1554, totalCutDepth, 1588, &DepthControl::OnTotalDepthChanged),
-            page.PickButton(kPickDepth, tr("Pick the bottom of the cut"), takeBottom)},
+            page.HeightButton(kPickDepth, tr("Pick the bottom of the cut"), takeBottom)},
            {Check(1131, tr("Top (T)"), topEnabled).AnyCode(),
             Number(1077, top).Spin(1589, page.scene.LengthStep(), NoBound()),
-            page.PickButton(kPickTop, tr("Pick the top of the cut"), [this](const Vec3 &point) { top = point.z; })}},
+            page.HeightButton(kPickTop, tr("Pick the top of the cut"), takeTop)}},
           {Picture(1138, picture)}};
 }
 

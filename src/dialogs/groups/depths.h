@@ -20,6 +20,7 @@ class DepthControl : public Section {
   // The part, if there is one, then gives the total and the rough depth. It is the page's to carry and to show.
   std::int32_t useModelDepth = 0;
   std::optional<double> typedDepth;  // the last one that the user gave
+  bool startsAtIslands = false;      // the cut between curves, where an island stands higher
 
   Group DescribeTotal(int picture);
   Group DescribeSplit();
@@ -37,6 +38,7 @@ class DepthControl : public Section {
   void UpdateControls() override;
   bool PartTellsDepth() const;
   Action After(Rule rule);
+  void TakeBottom(const Vec3 &picked);
   Number Depth(int id, double &member, int spinId, Rule rule);
   Number Step(int id, double &member, int spinId);
 

@@ -89,7 +89,10 @@ class CEngraveCutLevelsAdvPage : public OperationPage {
   }
   bool Confirms() override { return depths.ConfirmSteps(); }
 
-  void UpdateControls() override { Enable({side, vCutting}, Carves()); }
+  void UpdateControls() override {
+    Enable({side, vCutting}, Carves());
+    depths.startsAtIslands = Carves();
+  }
   bool Carves() const { return cutControl != EngraveControl::OnCurves; }
 
   EngravingTolerance global;

@@ -10,7 +10,9 @@ class CutLevelsAdvPage : public OperationPage {
  protected:
   enum Extra { kIslandTops = 1, kLevelOrder = 2 };
 
-  explicit CutLevelsAdvPage(int extraBits) : OperationPage(tr("Cut Levels")), extras(extraBits) {}
+  explicit CutLevelsAdvPage(int extraBits) : OperationPage(tr("Cut Levels")), extras(extraBits) {
+    depths.startsAtIslands = extras & kIslandTops;
+  }
 
  private:
   Ties<Cut> CutTies() override;

@@ -59,7 +59,7 @@ Group CPartingPlaneDlg::ElevationGroup() {
             Option(1248, tr("Lowest Z"), elevation, Elevation::Lowest).Then(select),
             Option(1345, tr("Pick"), elevation, Elevation::Picked)},
            {Label(tr("Z Value:")), Number(1348, bounds.zValue).Spin(1337, scene.LengthStep(), NoBound()),
-            PickButton(kPick, tr("Pick the height"), takeHeight)}}};
+            HeightButton(kPick, tr("Pick the height"), takeHeight)}}};
 }
 
 void CPartingPlaneDlg::UpdateControls() {

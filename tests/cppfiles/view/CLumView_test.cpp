@@ -155,6 +155,42 @@ TEST(View, SnapsToTheCornerBesideTheToolpath) {
   }
 }
 
+struct HeightPicker : RubberLine {
+  bool TakesHeights() const override { return true; }
+};
+
+// On a step from 0 down to -10, with a line inside it and a toolpath beside it.
+TEST(View, AHeightIsThatOfTheEdgeOrFaceUnderTheMouse) {
+  ViewRig rig;
+  rig.AddSurface(MeshOf(BoxSoup({{0, 0, -10}, {30, 40, 0}}) + BoxSoup({{30, 0, -20}, {60, 40, -10}})));
+  rig.doc.database.AddObject(rig.doc.database.CreateCurve(Polyline({{45, 20, -15}, {45, 30, -15}})));
+  rig.doc.SetCurrentOperation(
+      &rig.doc.AddOperation(CutThrough("Edge", AddTool("flat:6", rig.doc), {{70, 0, -2}, {70, 20, -2}})));
+  rig.frame.RouteCommand(kTop);
+  rig.doc.settings.objectSnaps = kSnapEnd;
+  rig.doc.planeMan.grid.frame.origin.z = -33;
+  HeightPicker band;
+  rig.frame.SetMouseHandler(band);
+  const double pixel = rig.view.GetCamera().WorldLengthOfPixels(1);
+  const struct {
+    bool shaded;
+    Vec3 mouse;
+    double height;
+  } cases[] = {{true, {10, 20, 0}, 0},
+               {true, {50, 10, 0}, -10},
+               {true, {30 + 3 * pixel, 0, 0}, 0},
+               {true, {30 + 8 * pixel, 3 * pixel, 0}, -10},
+               {true, {45, 20, 0}, -10},
+               {false, {45, 20, 0}, -15},
+               {true, {70, 20, 0}, -33}};
+  for (const auto &c : cases) {
+    rig.doc.settings.shadingMode = c.shaded;
+    rig.Hover({0, 0});
+    rig.Hover(rig.view.WindowToViewPoint(c.mouse));
+    EXPECT_NEAR(band.end.z, c.height, 1e-9) << c.mouse;
+  }
+}
+
 class Simulating : public testing::TestWithParam<CutSimKind> {
  protected:
   Simulating() {

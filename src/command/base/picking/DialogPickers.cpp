@@ -11,6 +11,7 @@ class DialogPickHandler : public MouseHandler {
 
  private:
   HandlerKind GetKind() const override { return HandlerKind::PointInput; }
+  bool TakesHeights() const override { return sheet.picksHeight; }
   bool ShowsSnapMarker() const override { return true; }
   void OnLButtonDown(const ViewEvent &event) override { sheet.FinishPick(true, event.point); }
   void OnRButtonDown(const ViewEvent &) override { Cancel(); }

@@ -2,6 +2,7 @@
 
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/toolpath/clsdisplay.h"
+#include "objects/SeenFaces.h"
 
 namespace {
 
@@ -57,11 +58,20 @@ struct Snapper {
     if (hit) found.push_back({hit->point, 0, hit->kind});
     if (hit && hit->distance <= kBesideToolpath) return found;
     const MopRecord *op = part.GetCurrentOperation();
-    if (flags & kSnapEnd && op && op->toolpath && !part.settings.hideToolpath) {
+    if (flags & kSnapEnd && op && op->toolpath && !part.settings.hideToolpath && !handler.TakesHeights()) {
       if (const auto nearest = cls_PickNearestPosition(*op->toolpath, pixel))
         found.push_back({nearest->position, 0, kSnapEnd});
     }
     return found;
+  }
+
+  std::optional<SnappedPoint> FindSeenHeight() const {
+    const SeenFaces faces(camera, pixel, part.database.GetSurfaces().GetVisible());
+    const auto isCovered = [&](const Vec3 &point) { return part.settings.shadingMode && faces.Cover(point); };
+    const auto end = finder.FindSnapPoint(part.database, camera, pixel, kSnapEnd, kHitPixels, isCovered);
+    if (end) return SnappedPoint{end->point, 0, end->kind};
+    const std::optional<Vec3> onFace = faces.FindPoint();
+    return onFace ? std::optional(SnappedPoint{*onFace}) : std::nullopt;
   }
 
   std::optional<SnappedPoint> FindObjectSnap() const {
@@ -80,6 +90,7 @@ SnappedPoint SnapPoint(PartModel &part, SnapFinder &finder, const CViewport &cam
   const SnappedPoint plain{part.planeMan.grid.ProjectAlongDirection(camera.PointAt(pixel), Along(camera.GetNormal()))};
   if (!handler || !handler->TakesPoints()) return plain;
   const Snapper snapper{part, finder, camera, *handler, pixel};
+  if (const auto seen = handler->TakesHeights() ? snapper.FindSeenHeight() : std::nullopt) return *seen;
   const std::optional<SnappedPoint> primary = snapper.FindPrimarySnap(plain.point), object = snapper.FindObjectSnap();
   if (object && (!primary || snapper.Direct(*object) <= snapper.Direct(*primary))) return *object;
   return primary.value_or(plain);
