@@ -13,9 +13,10 @@ struct SheetScene {
   bool isDrawing = false;    // without a 3D part, which could tell sides and depths
   bool rotaryAboutX = true;  // else about Y
 
-  CoordFrame frame;  // of the operation: its heights are measured there
-  // Where the depth counts from without "Top (T)": the height, in the frame, of the curve round or beside a point of
-  // it, or of a higher island in that curve if islands count.
+  // The operation's frame, in which its heights are measured. It may change while a modeless sheet is open.
+  std::function<CoordFrame()> frame = [] { return CoordFrame{}; };
+  // Where the depth counts from without "Top (T)": the height of the curve round or beside a point, or of a higher
+  // island in that curve if islands count. All is in the frame.
   std::function<double(const Vec3 &point, bool countIslands)> curveTop = [](const Vec3 &, bool) { return 0.0; };
 
   // Rotate Table shows every change in the view, and says at the end whether the user kept it. Both may be empty.

@@ -42,15 +42,16 @@ MopRegions CurvesOf(const MopSheetRequest &request) {
 
 SheetOutcome ShowSheet(MopType type, MopBlocks &blocks, const MopSheetRequest &request) {
   if (DocumentSheets().contains(type)) return DocumentSheets().at(type)(type, blocks, request);
-  const CoordFrame frame = Doc().GetOperationMcs(request.context.operation);
+  const auto frameNow = [op = request.context.operation] { return Doc().GetOperationMcs(op); };
+  const CoordFrame frame = frameNow();
   const SheetScene scene{
       .metric = Doc().IsMetric(),
       .part = Doc().database.ComputeBoundingBox(kAllObjects, &frame),
       .isDrawing = Doc().GetSurfaceCount() == 0,
       .rotaryAboutX = Doc().machine.primaryAxis.x == 1,
-      .frame = frame,
+      .frame = frameNow,
       .curveTop = [=](const Vec3 &point,
-                      bool countIslands) { return curvetop_At(point, countIslands, frame, CurvesOf(request)); },
+                      bool countIslands) { return curvetop_At(point, countIslands, frameNow(), CurvesOf(request)); },
       .previewRotation = PreviewRotation,
       .endRotationPreview = EndRotationPreview};
   return RunOperationSheet(type, blocks, scene, request);

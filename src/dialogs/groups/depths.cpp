@@ -54,14 +54,14 @@ Number DepthControl::Step(int id, double &member, int spinId) {
 }
 
 void DepthControl::TakeBottom(const Vec3 &picked) {
-  const Vec3 bottom = ToLocal(page.scene.frame, picked);
+  const Vec3 bottom = ToLocal(page.scene.frame(), picked);
   totalCutDepth = (topEnabled ? top : page.scene.curveTop(bottom, startsAtIslands)) - bottom.z;
   After (&DepthControl::OnTotalDepthChanged)();
 }
 
 Group DepthControl::DescribeTotal(int picture) {
   const auto takeBottom = [this](const Vec3 &picked) { TakeBottom(picked); };
-  const auto takeTop = [this](const Vec3 &picked) { top = ToLocal(page.scene.frame, picked).z; };
+  const auto takeTop = [this](const Vec3 &picked) { top = ToLocal(page.scene.frame(), picked).z; };
   return {tr("Cut Depth Control"),
           {{Label(tr("Total Cut Depth:")), Depth(1554, totalCutDepth, 1588, &DepthControl::OnTotalDepthChanged),
             page.HeightButton(kPickDepth, tr("Pick the bottom of the cut"), takeBottom)},
