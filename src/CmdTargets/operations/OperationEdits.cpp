@@ -9,6 +9,7 @@
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/toolpath/clsmeasure.h"
+#include "cfiles/toolpath/edit/clscrossings.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceTransform.h"
 
@@ -39,6 +40,13 @@ double TransferHeight(const MopRecord &op, const PartModel &part) {
   return std::max(clearance.partTop, clearance.stockTop) + radius;
 }
 
+// Whether its passes come back over what they have cut. After an edit material may still stand there.
+bool CrossesItsCuts(const MopRecord &op) {
+  using enum MopType;
+  constexpr MopType kClearing[] = {HorizontalRoughing, HorizontalReRoughing, Facing, Pocketing, AdvancedPocketing};
+  return op.tool && !op.hole && std::ranges::count(kClearing, op.type) > 0;
+}
+
 TraceList CurvesInFrame(const MopRecord &op) {
   TraceList copies;
   if (!op.regions) return copies;
@@ -57,6 +65,9 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
     if (!changed) return Status::Ok;
     mop_NoteEditByHand(op);
     ring_Clear(picks);  // the view may draw them meanwhile, and they name records that are gone
+    if (CrossesItsCuts(op)) {
+      cls_KeepCrossingsUp([height = TransferHeight(op, part)](double) { return height; }, *op.toolpath);
+    }
     return mopedit_SlowWayDown(part, op);
   });
   if (status == Status::Ok && !changed) return Status::Ok;

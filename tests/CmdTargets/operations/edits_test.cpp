@@ -176,6 +176,7 @@ TEST(EditedToolpaths, StaySoundOnTheMachine) {
       "region rect 0 0 60 30\ntool flat:6\noperation AdvancedProfiling\ncut cutSide 1\ncut compensation 1\n"
       "cut roughDepth 2\ncut roughWidth 4\ncut roughStep 2\ncut finishWidth 1\ncut finishStep 0.5",
       "region rect 0 0 60 30\ntool flat:6\noperation Pocketing\ncut roughDepth 4\ncut roughStepdown 2",
+      "region rect 0 0 60 30\ntool flat:6\noperation Pocketing\ncut pattern 0\ncut roughDepth 4\ncut roughStepdown 2",
       "region circle 30 15 12\ntool flat:6\noperation Profiling\ncut cutSide 1\ncut compensation 1\ncut roughDepth 4\n"
       "cut roughStepdown 2",
       "region circle 10 10 2.5\nregion circle 20 10 2.5\nregion circle 30 10 2.5\nregion circle 40 10 2.5\n"

@@ -8,10 +8,12 @@
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/machining/clsop.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
+#include "cfiles/toolpath/edit/clscrossings.h"
 #include "cfiles/toolpath/edit/clsreverse.h"
 
 namespace {
@@ -328,8 +330,11 @@ void ToolpathEditor::Reverse() {
   const UserText lowestFirst{
       0, "In reverse, the lowest level comes first, and all the material above it is cut in one go."};
   if (GoesDownByLevels(*op) && !GoesOnInSpiteOf(appsup_Text(lowestFirst))) return;
-  Reshape([](ClsToolpath &toolpath) {
+  Reshape([this](ClsToolpath &toolpath) {
     cls_ReverseToolpath(toolpath);
+    // What a crossing came back over may only be cut after it now.
+    const bool isMilled = op->tool && op->tool->mill && !op->hole && !cls_CutsByPlunging(*op);
+    if (isMilled) cls_KeepCrossingsUp([top = cls_HighestZ(toolpath)](double) { return top; }, toolpath);
     return Status::Ok;
   });
 }

@@ -47,8 +47,8 @@ bool TurnsTool(const ClsRecord &record) {
 
 class Raiser {
  public:
-  Raiser(const std::function<double(double)> &heightBefore, const ClsToolpath &toolpath)
-      : oldHeight(heightBefore), stops(StopsOf(toolpath)) {}
+  Raiser(const std::function<double(double)> &least, const ClsToolpath &toolpath)
+      : leastHeight(least), stops(StopsOf(toolpath)) {}
 
   List<ClsRecord> Raised(const ClsToolpath &toolpath) {
     for (const ClsRecord &record : toolpath.records) {
@@ -69,7 +69,7 @@ class Raiser {
   }
 
  private:
-  double Lift(const Vec3 &point) const { return std::max(0.0, oldHeight(point.z) - point.z); }
+  double Lift(const Vec3 &point) const { return std::max(0.0, leastHeight(point.z) - point.z); }
 
   void AppendPosition(const ClsRecord &record) {
     AppendPending();
@@ -118,7 +118,7 @@ class Raiser {
     if (clearance) text.replace(word + 6, length - rest.size(), text_Fixed(*clearance + lift));
   }
 
-  const std::function<double(double)> &oldHeight;
+  const std::function<double(double)> &leastHeight;
   const std::vector<Stop> stops;
   std::size_t index = 0;
   ClsModes modes;
@@ -129,8 +129,8 @@ class Raiser {
 
 }  // namespace
 
-void cls_KeepCrossingsUp(const std::function<double(double)> &oldHeight, ClsToolpath &toolpath) {
+void cls_KeepCrossingsUp(const std::function<double(double)> &leastHeight, ClsToolpath &toolpath) {
   if (std::ranges::any_of(toolpath.records, TurnsTool)) return;
-  toolpath.records = Raiser(oldHeight, toolpath).Raised(toolpath);
+  toolpath.records = Raiser(leastHeight, toolpath).Raised(toolpath);
   cls_MarkEdited(toolpath);
 }
