@@ -48,8 +48,7 @@ double RadiusWith(const MopClearanceParams &clearance, const MopRecord &op, Part
 // it was asked to.
 double HeightOf(const MopRecord &op, const JobBoxes &boxes, const PartModel &part) {
   const bool isGood = (mop_GetOutdatedParts(op) & (kMopToolpathOutdated | kMopClearanceChanged)) == 0;
-  const bool isOfCentre = part.settings.programmedPoint == ProgrammedPoint::ToolCentre && mopedit_DependsOnPoint(op);
-  if (isGood) return cls_HighestZ(*op.toolpath) - (isOfCentre ? op.tool->mill->cornerRadius : 0);
+  if (isGood) return cls_HighestZ(*op.toolpath) - mopedit_PointAboveTip(op, part);
   double height = 0;
   (void)path_ComputeSafeClearance(boxes, ToolRadius(op), *op.clearance, boxes.curves.max.z, height);
   return height;

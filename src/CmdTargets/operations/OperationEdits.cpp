@@ -25,10 +25,13 @@ bool SetText(const std::string &text, std::size_t longest, std::string &stored) 
 
 // The height for new transfers in an edited toolpath. An automatic height is above the stock, too, because the edit
 // doesn't know what has been cut. A chosen height may lie in uncut material: then the toolpath itself crosses higher,
-// and its height counts.
+// and its height counts. All heights are those of the programmed point.
 double TransferHeight(const MopRecord &op, const PartModel &part) {
   MopClearanceParams clearance = *op.clearance;
   part.GetClearanceExtents(&op, clearance);
+  for (double *height : {&clearance.clearanceZ, &clearance.partTop, &clearance.stockTop}) {
+    *height += mopedit_PointAboveTip(op, part);
+  }
   const double own = cls_HighestZ(*op.toolpath);
   switch (clearance.clearanceMode) {
     case ClearanceMode::Absolute: return std::max(clearance.clearanceZ, own);
@@ -120,6 +123,11 @@ bool mopedit_DependsOnPoint(const MopRecord &op) {
   return op.toolpath && IsFinished(op) && op.tool && op.tool->mill && op.tool->mill->cornerRadius > 0;
 }
 
+double mopedit_PointAboveTip(const MopRecord &op, const PartModel &part) {
+  const bool isCentre = part.settings.programmedPoint == ProgrammedPoint::ToolCentre && mopedit_DependsOnPoint(op);
+  return isCentre ? op.tool->mill->cornerRadius : 0;
+}
+
 void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part) {
   if (std::exchange(part.settings.programmedPoint, point) != point) OutdateWhere(mopedit_DependsOnPoint, part);
 }
@@ -187,7 +195,7 @@ Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op) {
   const Abortable busy;
   MopClearanceParams tops;
   part.GetClearanceExtents(&op, tops);
-  const double top = std::max(tops.partTop, tops.stockTop);
+  const double top = std::max(tops.partTop, tops.stockTop) + mopedit_PointAboveTip(op, part);
   return passlink_SlowWayDown(
       top, [&](const Vec3 &) { return top; }, *op.tool->mill, *op.toolpath);
 }

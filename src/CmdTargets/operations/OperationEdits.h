@@ -22,6 +22,8 @@ void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part);
 void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part);
 // Whether the operation has a toolpath that would be another one for the other programmed point.
 bool mopedit_DependsOnPoint(const MopRecord &op);
+// How far the programmed point of the operation's toolpath lies above the tool's tip.
+double mopedit_PointAboveTip(const MopRecord &op, const PartModel &part);
 
 // The next three edit the picked pieces (clspick.h) of an operation, which must have a toolpath. Afterwards `picks`
 // is empty, unless there was nothing to edit.

@@ -63,14 +63,8 @@ std::vector<OperationRules> MakeRules() {
       {.type = Boring, .command = 32957, .needs = inRegions, .finished = false},
       {.type = ReverseBoring, .command = 32959, .needs = inRegions, .finished = false},
 
-      {.type = FourthAxisFinishing,
-       .command = 33069,
-       .needs = {Surface, Tool, ToolKind, RotaryAxis, PartOnAxis},
-       .finished = false},
-      {.type = FourthAxisEngraving,
-       .command = 33070,
-       .needs = {Regions, Tool, ToolKind, RotaryAxis},
-       .finished = false},
+      {.type = FourthAxisFinishing, .command = 33069, .needs = {Surface, Tool, ToolKind, RotaryAxis, PartOnAxis}},
+      {.type = FourthAxisEngraving, .command = 33070, .needs = {Regions, Tool, ToolKind, RotaryAxis}},
       {.type = RotateTable, .command = 33050, .needs = {TableAxis, TablePlace}, .finished = false},
       {.type = SetMcs, .command = 33192, .numbered = false, .finished = false},
   };

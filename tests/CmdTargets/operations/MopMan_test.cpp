@@ -157,6 +157,24 @@ TEST_F(Operations, AToolpathIsFinishedOnceAndSaveLeavesItOutOfDate) {
   }
 }
 
+TEST_F(Operations, OnTheFourthAxisTheToolCentreLiesAboveTheTipAlongTheTool) {
+  for (const MopType type : {FourthAxisFinishing, FourthAxisEngraving}) {
+    mopedit_SetProgrammedPoint(ProgrammedPoint::ToolTip, part);
+    ASSERT_OK(shop.Define(type));
+    const ClsToolpath &atTip = *Current().toolpath;
+    std::vector<Vec3> wanted;
+    for (const ClsRecord &record : atTip.records) {
+      if (record.IsPosition()) wanted.push_back(ToWorld(atTip.msys, record.position() + record.gotoAxis().axis * 1.5));
+    }
+    mopedit_SetProgrammedPoint(ProgrammedPoint::ToolCentre, part);
+    EXPECT_EQ(mop_GetOutdatedParts(Current()), kMopToolpathOutdated);
+    ASSERT_OK(mopMan.RegenerateOperation(Current()));
+    const std::vector<Vec3> atCentre = Positions(Current());
+    ASSERT_EQ(atCentre.size(), wanted.size());
+    for (std::size_t i = 0; i < wanted.size(); ++i) ASSERT_TRUE(IsNear(atCentre[i], wanted[i]));
+  }
+}
+
 TEST_F(Operations, EditsByHandAreReplacedOnlyAfterAQuestion) {
   for (const MopType type : {Pocketing, Profiling}) ASSERT_OK(shop.Define(type));
   MopRecord &first = **ring_GetAt(part.GetOperationRing(), 0), &second = Current();

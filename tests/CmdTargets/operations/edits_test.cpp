@@ -7,6 +7,7 @@
 #include "cfiles/strategies/judge/Cutting.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/edit/clstransform.h"
 #include "objects/Picking.h"
 #include "objects/User.h"
 #include "ppg/posting.h"
@@ -22,7 +23,7 @@ constexpr const char *kFeeds =
     "\nfeeds approachFeed 110\nfeeds engageFeed 120\nfeeds cutFeed 400\nfeeds retractFeed 120\n"
     "feeds departureFeed 110\nfeeds plungeFeed ";
 
-// A plate with one operation, in the editor.
+// A plate with one operation, in the editor, with the tool's tip or its centre as the programmed point.
 struct Bench {
   MillJob job;
   User user;
@@ -30,11 +31,14 @@ struct Bench {
   ToolpathEditor editor{part};
   CViewport camera;
 
-  Bench(const std::string &operation, double plungeFeed)
+  Bench(const std::string &operation, double plungeFeed, ProgrammedPoint point)
       : job(ReadJob("stock box -10 -10 -20 70 40 0\n" + operation + kFeeds + std::to_string(plungeFeed))) {
     EXPECT_FALSE(ComputeJob(job));
     CopyJobIntoPart(job, part);
-    editor.Load(part.GetOperationRing().front().get());
+    part.settings.programmedPoint = point;
+    MopRecord &op = *part.GetOperationRing().front();
+    ShiftPoint(false, *op.toolpath);
+    editor.Load(&op);
     camera.SetStandardView(StandardView::Top, 800, 600);
     camera.Zoom(0.1);
   }
@@ -42,11 +46,19 @@ struct Bench {
   ClsToolpath &Toolpath() { return *editor.GetToolpath(); }
   bool MakesHoles() const { return editor.GetOperation()->hole.has_value(); }
 
+  void ShiftPoint(bool toTip, ClsToolpath &toolpath) const {
+    const bool isCentre = part.settings.programmedPoint == ProgrammedPoint::ToolCentre;
+    if (isCentre && job.tools.head->mill) cls_ShiftByCornerRadius(toTip, *job.tools.head->mill, toolpath);
+  }
+
+  // Those of the tip.
   std::vector<Motion> PostedMotions() {
-    cls_CopyToolpath(Toolpath(), job.operations[0].record->toolpath);
-    const Posted posted = Post(*ShippedPost("IsoMill-mm"), ProgramText(job));
-    EXPECT_EQ(posted.errors, 0);
-    return RunNc(posted.nc, {});
+    Owned<ClsToolpath> &posted = job.operations[0].record->toolpath;
+    cls_CopyToolpath(Toolpath(), posted);
+    ShiftPoint(true, *posted);
+    const Posted program = Post(*ShippedPost("IsoMill-mm"), ProgramText(job));
+    EXPECT_EQ(program.errors, 0);
+    return RunNc(program.nc, {});
   }
 };
 
@@ -176,7 +188,7 @@ TEST(EditedToolpaths, StaySoundOnTheMachine) {
       "region rect 0 0 60 30\ntool flat:6\noperation AdvancedProfiling\ncut cutSide 1\ncut compensation 1\n"
       "cut roughDepth 2\ncut roughWidth 4\ncut roughStep 2\ncut finishWidth 1\ncut finishStep 0.5",
       "region rect 0 0 60 30\ntool flat:6\noperation Pocketing\ncut roughDepth 4\ncut roughStepdown 2",
-      "region rect 0 0 60 30\ntool flat:6\noperation Pocketing\ncut pattern 0\ncut roughDepth 4\ncut roughStepdown 2",
+      "region rect 0 0 60 30\ntool ball:6\noperation Pocketing\ncut pattern 0\ncut roughDepth 4\ncut roughStepdown 2",
       "region circle 30 15 12\ntool flat:6\noperation Profiling\ncut cutSide 1\ncut compensation 1\ncut roughDepth 4\n"
       "cut roughStepdown 2",
       "region circle 10 10 2.5\nregion circle 20 10 2.5\nregion circle 30 10 2.5\nregion circle 40 10 2.5\n"
@@ -185,7 +197,8 @@ TEST(EditedToolpaths, StaySoundOnTheMachine) {
   int bare = 0;
   for (const std::string &text : operations) {
     for (int trial = Trials(60); trial > 0 && !HasFailure(); --trial) {
-      Bench bench(text, kPlungeFeeds[trial % 2]);
+      Bench bench(text, kPlungeFeeds[trial % 2],
+                  random.Chance() ? ProgrammedPoint::ToolTip : ProgrammedPoint::ToolCentre);
       const std::vector<Motion> before = bench.PostedMotions();
       std::string edits = text + ": ";
       for (int edit = random.Int(1, 4); edit > 0 && cls_FirstPositionRecord(bench.Toolpath()); --edit) {

@@ -99,6 +99,10 @@ Status cls_Scale(ClsToolpath &toolpath, Vec3 factors) {
 }
 
 void cls_ShiftByCornerRadius(bool down, const MillToolRecord &tool, ClsToolpath &toolpath) {
-  if (tool.cornerRadius > kZeroTolerance)
-    cls_Translate(toolpath, {0, 0, down ? -tool.cornerRadius : tool.cornerRadius});
+  if (!(tool.cornerRadius > kZeroTolerance)) return;
+  const double up = down ? -tool.cornerRadius : tool.cornerRadius;
+  cls_Translate(toolpath, kAxisZ * up);
+  for (ClsRecord &record : toolpath.records) {
+    if (record.kind == ClsKind::GotoAxis) record.position() += (record.gotoAxis().axis - kAxisZ) * up;
+  }
 }

@@ -23,5 +23,5 @@ Status cls_Scale(ClsToolpath &toolpath, Vec3 factors);
 // Scales the record's position or circle, or the lengths of a helix or spiral.
 void cls_ScaleRecord(double factor, ClsRecord &record);
 
-// Between the tool's tip and the centre of its corner radius.
+// Between the tool's tip and the centre of its corner radius, along the tool.
 void cls_ShiftByCornerRadius(bool down, const MillToolRecord &tool, ClsToolpath &toolpath);
