@@ -142,6 +142,8 @@ Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part
   if (part.GetObjectCount() == 0) return Refuse(kNoPart);
   if (!op.strategy) return Status::Ok;
   if (!op.tool) return Refuse(kNoTool);
+  // The new ways know only an upright tool: the table would turn back with the tool in the part.
+  if (mop_IsFourthAxis(op)) return Refuse({0, "Motions can't be taken out of a 4th-axis toolpath."});
   RemarkCollector heard;
   const Status status = EditPieces(picks, op, part, [&](bool &changed) {
     cls_InsertSplitPoints(picks, *op.toolpath);

@@ -29,7 +29,7 @@ double mopedit_PointAboveTip(const MopRecord &op, const PartModel &part);
 // is empty, unless there was nothing to edit.
 
 // Takes the picked pieces out, and bridges the gaps at the clearance height. A drilling operation loses the picked
-// holes.
+// holes. Refused for the 4th axis.
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part);
 // The same with all that is not picked.
 Status mopedit_IsolateMotions(ClsPickRing &picks, MopRecord &op, PartModel &part);

@@ -184,6 +184,19 @@ TEST_F(ToolpathEditing, OnTheFourthAxisItTurnsAboutTheTableWithoutAQuestion) {
   }
 }
 
+// The gap could only be bridged with the tool upright.
+TEST_F(ToolpathEditing, NothingIsTakenOutOfAFourthAxisToolpath) {
+  Load(ToolpathOf("TRANSFER 0,0,30 ENGAGE 0,0,5 CUT 10,0,5 20,0,5 30,0,5 RETRACT 30,0,30"));
+  op->type = MopType::FourthAxisFinishing;
+  const std::string before = TextOf(*op->toolpath);
+  for (const auto edit : {&ToolpathEditor::CutSelection, &ToolpathEditor::IsolateSelection}) {
+    Pick(5, 6);
+    (editor.*edit)();
+    EXPECT_EQ(user.TakeMessages(), "Motions can't be taken out of a 4th-axis toolpath.\n");
+    EXPECT_EQ(TextOf(*op->toolpath), before);
+  }
+}
+
 TEST_F(ToolpathEditing, AnOutdatedToolpathStaysOutdated) {
   Load(ToolpathOf("CUT 0,0,0 1,0,0"));
   part_Outdate(*op);
