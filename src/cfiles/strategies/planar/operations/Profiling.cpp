@@ -290,8 +290,8 @@ class Profiler {
     QX_TRY(MakeNearestPass(wall, left, values, node));
     for (TraceListHolder &list : node.passLists) {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
-      QX_TRY(run.inTheWay->KeepPassesOff(PlaceOf(wall), list.traces, run.heldOffByShank));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
+      QX_TRY(run.inTheWay->KeepPassesOff(PlaceOf(wall), list.traces, run.heldOffByShank));
       QX_TRY(others.KeepOff(wall, nextTop, list.traces));
       if (passes.Distances().front() > 0) others.AppendTakenBehindLines(wall, list.traces, run.takenBehindLines);
       if (KeepsToGroundAbove()) {
