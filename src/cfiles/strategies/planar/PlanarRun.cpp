@@ -202,9 +202,9 @@ Status path25_MakePartProbe(PlanarRun &run) {
 Status path25_MakeThinProbe(double radius, const PlanarRun &run, Geom &part, Owned<Projection> &probe) {
   Owned<MillToolRecord> tool;
   QX_TRY(MakeCylinder(radius, tool));
-  // No projection takes a tolerance as wide as its tool.
-  const MachiningTolerances tolerances{std::min(run.cut.intol, radius), std::min(run.cut.outtol, radius)};
-  return proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *tool, part, probe);
+  // No projection takes a tolerance as wide as its tool. With two different ones the probe would stand off the part.
+  const double tolerance = std::min(run.tolerance, radius);
+  return proj_CreateOrUpdate(ProjectionMode::Grid, {tolerance, tolerance}, *tool, part, probe);
 }
 
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {
