@@ -5,6 +5,7 @@
 #include "cfiles/machining/clsop.h"
 #include "cfiles/passes/engraving/Figures.h"
 #include "cfiles/passes/levels/Ground.h"
+#include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/passes/links/pathoutput.h"
@@ -15,6 +16,7 @@
 #include "cfiles/strategies/planar/levels/TightCurves.h"
 #include "cfiles/strategies/planar/operations/OtherProfiles.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
+#include "cfiles/strategies/planar/part/PartApart.h"
 #include "cfiles/strategies/planar/part/PartInTheWay.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
@@ -175,14 +177,33 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
   return path25_LinkRun(projection.get(), run);
 }
 
-Status FindPartInTheWay(PlanarRun &run, double &partFrom) {
+// Carving inside the curves cuts areas. Outside them the areas are the curves' islands, and all that lies round them.
+Status FindPartApart(const Carving &carving, PlanarRun &run, std::vector<Triangle> &apart) {
+  std::map<const Trace *, CutBeside> besides;
+  tracenest_ForEachNode(tah_NestOf(run.curves), [&](const NestNode &node, int depth) {
+    const bool cutsInside = (depth % 2 == 0) == (carving.side == CurveSide::Inside);
+    const bool isLeftInside = trace_GetOrientation(*node.boundary) == Orientation::CounterClockwise;
+    besides[node.boundary].onLeft = isLeftInside == cutsInside;
+    if (!cutsInside) return;
+    for (const NestNode &island : node.children) besides[island.boundary].pocket = node.boundary;
+  });
+  // As closely as for a tool that is as wide all along as a pointed one is where it cuts.
+  const double radius = std::exchange(run.radius, carving.RadiusAt(carving.Depth()));
+  const Status status = path25_FindPartApart([&](const Trace &curve) { return besides[&curve]; }, run, apart);
+  run.radius = radius;
+  return status;
+}
+
+Status FindPartInTheWay(const Carving &carving, PlanarRun &run, double &partFrom) {
   partFrom = run.top;
   for (const auto &[curve, facts] : run.facts) {
     double meantTop = run.top;
     if (facts.drawnAt) QX_TRY(FindMeantTop(*curve, *facts.drawnAt, run.top, run, meantTop));
     partFrom = std::min(partFrom, meantTop);
   }
-  run.inTheWay = std::make_shared<PartInTheWay>(run, partFrom);
+  std::vector<Triangle> apart;
+  QX_TRY(FindPartApart(carving, run, apart));
+  run.inTheWay = std::make_shared<PartInTheWay>(run, partFrom, std::move(apart));
   return Status::Ok;
 }
 
@@ -226,8 +247,6 @@ Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
   const double curveTop = run.top;
   run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
-  double partFrom = 0;
-  QX_TRY(FindPartInTheWay(run, partFrom));
   Carving carving{
       .tool = run.job.tool,
       .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
@@ -235,6 +254,8 @@ Status Carve(PlanarRun &run) {
       .tolerance = run.tolerance,
       .top = run.top};
   QX_TRY(LevelHeights(Axis::Inside, run.top, run, carving.levels));
+  double partFrom = 0;
+  QX_TRY(FindPartInTheWay(carving, run, partFrom));
   for (const Trace *curve : trace_TracesOf(run.curves)) {
     path25_NoteUnderPart(*curve, curveTop, carving.levels.back(), run);
   }

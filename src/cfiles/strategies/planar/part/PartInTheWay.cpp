@@ -204,7 +204,8 @@ bool PartInTheWay::IsEnteredBy(const Trace &lead, const Vec3 &onPass, const Tool
   if (!underLeads) {
     const double lowest = path25_LowestLevel(run);
     // Where that fails the curves alone tell.
-    (void)underLeads.emplace().Prepare(lowest + run.tolerance, lowest, AllowanceOf(run), run);
+    const std::vector<Triangle> above = path25_TrianglesOnWaysAbove(lowest + run.tolerance, run);
+    (void)underLeads.emplace().Prepare(above, lowest, AllowanceOf(run), run);
   }
   return underLeads->EntersMoreOnLead(lead, onPass);
 }
@@ -212,7 +213,7 @@ bool PartInTheWay::IsEnteredBy(const Trace &lead, const Vec3 &onPass, const Tool
 Status PartInTheWay::KeepLinesOff(double partFrom, TraceList &lines, HeldOff &heldOff) {
   const auto [found, isNew] = underLines.try_emplace(partFrom);
   const double lowest = std::min(partFrom, run.TopOf(partFrom)) - run.cut.roughDepth - run.cut.finishDepth;
-  if (isNew) QX_TRY(found->second.Prepare(partFrom + run.tolerance, lowest, AllowanceOf(run), run));
+  if (isNew) QX_TRY(found->second.Prepare(ApartOrAbove(partFrom), lowest, AllowanceOf(run), run));
   return found->second.KeepLinesOff(lines, heldOff);
 }
 
@@ -220,7 +221,7 @@ Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &thr
   through = WayThrough::Air;
   if (!GoesUnderLips(run)) return Status::Ok;
   ToolOnPart head;
-  QX_TRY(head.Prepare(-DBL_MAX, -DBL_MAX, -run.tolerance, run));
+  QX_TRY(head.Prepare(path25_TrianglesOnWaysAbove(-DBL_MAX, run), -DBL_MAX, -run.tolerance, run));
   std::vector<UpOrDown> inBlock;
   CLSStepper stepper = CLSStepper_Create(toolpath);
   while (CLSStepper_Step(stepper)) {
@@ -240,8 +241,10 @@ Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &thr
   return Status::Ok;
 }
 
-Owned<Geom> PartInTheWay::UnderLinks() const {
-  std::vector<Triangle> triangles = path25_TrianglesOnWaysAbove(countsFrom + run.tolerance, run);
+Owned<Geom> PartInTheWay::UnderLinks() const { return path25_GeomOf(ApartOrAbove(countsFrom), run); }
+
+std::vector<Triangle> PartInTheWay::ApartOrAbove(double height) const {
+  std::vector<Triangle> triangles = path25_TrianglesOnWaysAbove(height + run.tolerance, run);
   triangles.insert(triangles.end(), partApart.begin(), partApart.end());
-  return path25_GeomOf(triangles, run);
+  return triangles;
 }

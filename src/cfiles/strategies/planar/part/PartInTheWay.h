@@ -51,8 +51,9 @@ class PartInTheWay {
   // Whether the tool runs into the part on a level lead that leaves its pass at the point `onPass`. If the pass is
   // meant to go into the part, the lead may go in as deep.
   bool IsEnteredBy(const Trace &lead, const Vec3 &onPass, const ToolPlace &place);
-  // Takes out of lines what would touch the part above `partFrom`. Below that they may go into the part, as carved
-  // lines do below the height at which they were drawn. On a lower level more may be in their way.
+  // Takes out of lines what would touch the part above `partFrom`, or what stands apart. Elsewhere they may go into the
+  // part below `partFrom`, as carved lines do below the height at which they were drawn. On a lower level more may be
+  // in their way.
   Status KeepLinesOff(double partFrom, TraceList &lines, HeldOff &heldOff);
   // Finds what the wide head of a lollipop, dovetail or T-slot mill goes through on its way down or up: air, the part,
   // or what still stands of the block. If there is a part, only the block beside it counts. Call this last: it may
@@ -69,6 +70,7 @@ class PartInTheWay {
   // The grounds for a place. Each of several profiled curves has its own: each has other levels, and mostly nothing is
   // in its way.
   Grounds &GroundsFor(const ToolPlace &place);
+  std::vector<Triangle> ApartOrAbove(double height) const;
   void AppendApart(ToolPlace place, std::vector<GroundBorder> &borders);
   // Finds the borders for a place only once, for leads ask for the same place again and again.
   const std::vector<GroundBorder> &BordersAt(const ToolPlace &place);

@@ -30,10 +30,11 @@ Owned<MillToolRecord> WithoutTop(const MillToolRecord &tool, double height, doub
 
 }  // namespace
 
-Status ToolOnPart::Prepare(double height, double lowestTip, double allowance, const PlanarRun &run) {
+Status ToolOnPart::Prepare(const std::vector<Triangle> &triangles, double lowestTip, double allowance,
+                           const PlanarRun &run) {
   tolerance = run.tolerance;
   longestPiece = run.radius / 4;
-  part = path25_GeomOf(path25_TrianglesOnWaysAbove(height, run), run);
+  part = path25_GeomOf(triangles, run);
   if (!part) return Status::Ok;
   const MachiningTolerances tolerances{tolerance / 8, tolerance / 8, allowance};
   const double room = 4 * std::abs(allowance) + 10 * tolerance;
@@ -46,6 +47,12 @@ Status ToolOnPart::Prepare(double height, double lowestTip, double allowance, co
 ToolPosition ToolOnPart::RestAt(const Vec3 &place) const {
   proj_SetLine(place, place, *projector);
   return proj_PrepareLine(*projector) == Status::Ok ? proj_PositionAt(*projector, InXY(place)) : ToolPosition{};
+}
+
+bool ToolOnPart::TouchesUpright(const Vec3 &from, const Vec3 &to) const {
+  if (DistanceXY(from, to) >= kZeroTolerance) return false;
+  const ToolPosition rest = RestAt(from);
+  return rest.valid && rest.tip.z > std::min(from.z, to.z) + projection->tolerances.Mean();
 }
 
 bool ToolOnPart::GoesThrough(const Vec3 &from, const Vec3 &to) const {
@@ -80,7 +87,7 @@ Status ToolOnPart::KeepLinesOff(TraceList &lines, HeldOff &heldOff) const {
 Status ToolOnPart::AppendFree(const Trace &line, TraceList &kept, HeldOff &heldOff) const {
   bool touches = false;
   QX_TRY(passlink_TraceCollides(line, *projector, touches));
-  if (!touches) {
+  if (!touches && !TouchesUpright(trace_FirstPosition(line), trace_LastPosition(line))) {
     trace_AppendToList(trace_Copy(line), kept);
     return Status::Ok;
   }
@@ -100,7 +107,7 @@ Status ToolOnPart::AppendFree(const Trace &line, TraceList &kept, HeldOff &heldO
 Status ToolOnPart::AppendPiece(const std::array<Vec3, 2> &way, Trace *&open, TraceList &kept, HeldOff &heldOff) const {
   bool touches = false;
   QX_TRY(passlink_ShapeCollides(false, way, *projector, touches));
-  if (touches) {
+  if (touches || TouchesUpright(way[0], way[1])) {
     open = nullptr;
     const bool byShank = proj_PositionAt(*projector, InXY(way[1])).heldUp > 0;
     (byShank ? heldOff.byShank : heldOff.byFlutes) = true;

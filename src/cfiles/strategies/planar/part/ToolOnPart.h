@@ -14,9 +14,9 @@ struct HeldOff {
 
 class ToolOnPart {
  public:
-  // Makes the tool ready to be dropped onto what the part has above `height`. No tip goes lower than `lowestTip`. The
-  // tool is grown by the allowance. Fails as a projection does.
-  Status Prepare(double height, double lowestTip, double allowance, const PlanarRun &run);
+  // Makes the tool ready to be dropped onto triangles of the part. No tip goes lower than `lowestTip`. The tool is
+  // grown by the allowance. Fails as a projection does.
+  Status Prepare(const std::vector<Triangle> &triangles, double lowestTip, double allowance, const PlanarRun &run);
 
   // Whether the tool goes deeper into the part on a lead than at the point where the lead leaves its pass.
   bool EntersMoreOnLead(const Trace &lead, const Vec3 &onPass) const;
@@ -28,6 +28,8 @@ class ToolOnPart {
  private:
   // Where the tool comes to rest when it comes down at a place.
   ToolPosition RestAt(const Vec3 &place) const;
+  // Whether the tool touches the part on an upright way, of which the projector knows nothing.
+  bool TouchesUpright(const Vec3 &from, const Vec3 &to) const;
   Status AppendFree(const Trace &line, TraceList &kept, HeldOff &heldOff) const;
   // Appends a piece that touches nothing to the `open` line, or begins a new one. A piece that touches the part ends
   // the line.
