@@ -209,6 +209,51 @@ TEST(TraceRegions, ATangleOnAGridKeepsItsAreaWhereverItLies) {
   }
 }
 
+TEST(TraceRegions, ATiltedCircleIsTheEllipseThatOneSeesFromAbove) {
+  Random random;
+  for (int trial = 0; trial < Trials(1000); ++trial) {
+    const double radius = random.Real(1, 50);
+    const CoordFrame frame = random.Frame(100);
+    const double narrowness = std::abs(frame.axes.z.z);
+    if (radius * narrowness < 0.1) continue;
+    SCOPED_TRACE(text_Format("%d: radius %g, %g as wide", trial, radius, narrowness));
+    const Owned<Trace> circle = Moved(*Circle({}, radius), frame);
+    for (const bool keepHeights : {false, true}) {
+      TraceList regions;
+      ASSERT_OK(trace_PrepareRegions({.keepHeights = keepHeights}, 0, ListOf(trace_Copy(*circle)), regions));
+      ASSERT_EQ(bslist_Count(regions), 1);
+      const Trace &region = *regions.head->trace;
+      const double hair = bs_GetTolerance(Tolerance::General);
+      double area = 0;
+      ASSERT_OK(trace_GetArea(region, area));
+      ASSERT_NEAR(area, kPi * Square(radius) * narrowness, 7 * radius * hair);
+      ASSERT_NEAR(trace_GetTightBox(region).max.z, trace_GetTightBox(*circle).max.z, keepHeights ? hair : 1e-8);
+    }
+  }
+}
+
+TEST(TraceRegions, UprightArcsAndTheRimsOfUprightHolesInSlopingFacesStayArcs) {
+  Random random;
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    SCOPED_TRACE(trial);
+    const double radius = random.Real(1, 20), slope = random.Real(0, 0.5), turn = random.Real(0, 6);
+    const int arcs = random.Int(3, 24);
+    const auto onRim = [&](int i) {
+      const double angle = turn + i * kPi / arcs;
+      return Vec3{radius * std::cos(angle), radius * std::sin(angle), slope * radius * std::cos(angle)};
+    };
+    Owned<Trace> rim = Polyline({onRim(0)}), upright = Polyline({{-radius, 0}});
+    for (int i = 1; i <= arcs; ++i) trace_AppendArc(*rim, onRim(2 * i - 1), onRim(2 * i % (2 * arcs)));
+    trace_AppendArc(*upright, {0, 0, radius}, {radius, 0});
+    for (const Trace *trace : {rim.get(), upright.get()}) {
+      TraceList regions;
+      ASSERT_OK(trace_PrepareRegions({.keepOpen = true}, 0, ListOf(trace_Copy(*trace)), regions));
+      ASSERT_EQ(ring_Count(*regions.head->trace), ring_Count(*trace));
+      ASSERT_TRUE(trace_HasArcs(*regions.head->trace));
+    }
+  }
+}
+
 TEST(TraceRegions, Options) {
   const auto prepared = [](const PrepareOptions &options, Owned<Trace> trace) {
     TraceList regions;

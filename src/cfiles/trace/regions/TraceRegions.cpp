@@ -6,6 +6,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/chains/TraceJoin.h"
@@ -44,14 +45,56 @@ void ResolveIntoLoops(const LeastLoop &least, double gap, Owned<Trace> &trace, T
   bslist_AppendList(std::move(found), loops);
 }
 
-void Flatten(Trace &trace) {
+// Whether an arc, seen from above, is another than its points make there. An upright one counts as the line between its
+// ends.
+bool IsTilted(const TraceElement &element) {
+  constexpr int kPlaces = 32;
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const FittedCurve curve = trace_FitElement(element);
+  if (curve.straight || curve.arc.radius * std::abs(curve.frame.axes.z.z) <= tolerance) return false;
+  const FittedCurveXY seen = trace_FitElementXY(element);
+  for (int i = 1; i < kPlaces; ++i) {
+    const Vec3 place = curve.PointAt(double(i) / kPlaces);
+    if (DistanceXY(place, seen.ClosestPoint(place).point) > tolerance) return true;
+  }
+  return false;
+}
+
+// At how many places one element goes on as the last one ended, if `fit` tells how they run.
+template <class Curve>
+int CountSmoothJoints(Curve (*fit)(const TraceElement &), const Trace &trace) {
+  constexpr double kSmooth = 0.001;  // radians
+  int count = 0;
+  Vec3 before = fit(trace_FindLastElement(0, trace)).Evaluate(1).tangent;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    const Curve curve = fit(element);
+    const Vec3 after = curve.Evaluate(0).tangent;
+    count += Dot(before, after) > 0 && Length(Cross(before, after)) < kSmooth;
+    before = curve.Evaluate(1).tangent;
+  }
+  return count;
+}
+
+// Replaces tilted arcs by lines, for no level arc goes where they do. The rim of an upright hole in a sloping face is
+// no circle in space, so the arcs that were fitted to it there are loose ones. But seen from above they make the hole.
+void StrokeTiltedArcs(Trace &trace) {
+  if (CountSmoothJoints(trace_FitElementXY, trace) > CountSmoothJoints(trace_FitElement, trace)) return;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    if (IsTilted(element)) trace_StrokeElement(bs_GetTolerance(Tolerance::General) / 4, element, trace);
+  }
+}
+
+void LayFlat(const PrepareOptions &options, Trace &trace) {
   const auto isLevel = [&](const TracePoint &point) { return point.position.z == trace_FirstPosition(trace).z; };
-  if (!std::all_of(trace.begin(), trace.end(), isLevel)) trace_SetZ(trace_GetTightBox(trace).max.z, trace);
+  if (std::all_of(trace.begin(), trace.end(), isLevel)) return;
+  const double top = trace_GetTightBox(trace).max.z;  // where a tilted arc may have no point
+  StrokeTiltedArcs(trace);
+  if (!options.keepHeights) trace_SetZ(top, trace);
 }
 
 // May free the trace.
 void Tidy(const PrepareOptions &options, Owned<Trace> &trace) {
-  if (!options.keepHeights) Flatten(*trace);
+  LayFlat(options, *trace);
   if (!options.keepEmptyElements) trace_RemoveDegenerateElements(trace);
 }
 

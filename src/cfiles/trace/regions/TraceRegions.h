@@ -15,10 +15,10 @@ struct PrepareOptions {
   DoubleHeights doubles = DoubleHeights::Same;  // of closed curves that count once, unless `keepOpen`
 };
 
-// Makes regions of copies of the curves. Pieces are joined where their ends are within 0.001, and a last gap up to that
-// or Tolerance::General is closed. The curves are simplified with `tolerance`, unless it is 0; loops of a self-crossing
-// curve go when they are shorter than it or smaller than its square. BadArgument for an empty list, OpenLoop when a
-// curve stays open.
+// Makes regions of copies of the curves. Arcs that look otherwise from above, as tilted ones do, become lines. Pieces
+// are joined where their ends are within 0.001, and a last gap up to that or Tolerance::General is closed. The curves
+// are simplified with `tolerance`, unless it is 0; loops of a self-crossing curve go when they are shorter than it or
+// smaller than its square. BadArgument for an empty list, OpenLoop when a curve stays open.
 Status trace_PrepareRegions(const PrepareOptions &options, double tolerance, const TraceList &list, TraceList &regions);
 
 // For curves that may stay open: copies, rounded, simplified and joined. BadArgument for an empty list.
