@@ -449,7 +449,7 @@ TEST_F(Operations, AModelessSheetComesBackToAPartThatHasChanged) {
 }
 
 TEST_F(Operations, GenerateAsksAboutADoubtAndShowsTheSheetAgainAsItWas) {
-  const std::string doubt = "One level is 12 deep, and the tool is only 5 wide.";
+  const std::string doubt = "One level is 12 deep, and the tool is only 4 wide.";
   for (const bool modeless : {false, true}) {
     std::vector<double> steps{12, 11, 2};
     std::optional<double> typed;
@@ -1164,7 +1164,7 @@ TEST_F(Operations, AnEditByHandDoesNotBringAnOldToolpathUpToDate) {
       part.AddOperation(CutThrough("Slot", part.tools.head, {{0, 0, 1}, {10, 0, 1}, {20, 0, 1}, {30, 0, 1}}));
   ClsPickRing picks = PicksBehind({0, 10}, op);
   ASSERT_OK(mopedit_RelinkToolpath(picks, op, part));
-  EXPECT_THAT(Positions(op), testing::Contains(Vec3{5, 0, 5 + 2.5}));
+  EXPECT_THAT(Positions(op), testing::Contains(Vec3{5, 0, 5 + 2}));
   EXPECT_GT(op.toolpath->id, op.id);
   part_Outdate(op);
   picks = PicksBehind({20, 20}, op);

@@ -41,12 +41,12 @@ Shop::Shop(PartModel &model, CMopMan &manager, double height)
   const auto at = [&](double x, double y) { return Vec3{x, y, height / 2} * unit; };
   const auto add = [&](Owned<Trace> trace) { return &database.AddObject(database.CreateCurve(std::move(trace))); };
   database.AddObject(database.CreateSurface(MeshOf(Hills(height, unit))));
-  square = add(Rectangle(at(3, -9), at(27, 9)));
+  square = add(Rectangle(at(1, -11), at(29, 11)));
   circle = add(Circle(at(15, 0), 7 * unit));
   left = add(Polyline({at(4, -6), at(26, -6)}));
   right = add(Polyline({at(4, 5), at(26, 6)}));
   SetBoxStock({InFloats(Vec3{0, -12, -height / 2 - 1} * unit), InFloats(Vec3{30, 12, height / 2 + 2} * unit)}, part);
-  flat = Tool("flat", {5});
+  flat = Tool("flat", {4});
   ball = Tool("ball", {3});
   thread = Tool("thread", {4, 1});
   drill = Tool("drill", {3});

@@ -158,7 +158,7 @@ TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
                                            })));
   EXPECT_OK(pattern.fileMan.SaveKnowledgeBase(TempPath("deep.qkb")));
   EXPECT_EQ(Run("KnowledgeBaseName := deep.qkb"), 0);
-  EXPECT_THAT(lines, HasSubstr("\n2 1/2 Axis Pocketing: One level is 8 deep, and the tool is only 5 wide."));
+  EXPECT_THAT(lines, HasSubstr("\n2 1/2 Axis Pocketing: One level is 8 deep, and the tool is only 4 wide."));
   EXPECT_THAT(lines, HasSubstr("\nGenerateAll: done\nPostAll: done: "));
 }
 

@@ -42,6 +42,8 @@ struct DepthNotes {
 
 // What is known of a curve.
 struct CurveFacts {
+  // Whether the curve is drawn off the part, and spares something on lower ground that is no higher than the curve.
+  bool sparesLowTop = false;
   // The height at which the curve was drawn, if it has been raised since: any curve to "Top (T)", or an island to the
   // top of the part in it. Raising an island doesn't raise the first level.
   std::optional<double> drawnAt;

@@ -34,6 +34,14 @@ Status GoesIntoPart(const PlanarRun &run, bool &goesIn) {
   return Status::Ok;
 }
 
+// Whether a face that was drawn off the part leaves out what stands on the part's lower ground. With "Top (T)" the
+// depth is that of the ground.
+bool SparesLowTop(const PlanarRun &run) {
+  return !run.cut.useGivenZ && std::ranges::any_of(run.curves, [&](const TraceListNode &curve) {
+    return run.FactsOf(*curve.trace).sparesLowTop;
+  });
+}
+
 // The box of the block or, if that isn't known, of the drawing.
 BoundingBox BlockOf(const JobBoxes &boxes) { return bbox_IsValid(boxes.stock) ? boxes.stock : boxes.curves; }
 
@@ -78,7 +86,7 @@ Status path25_DoubtFacingDepth(const PlanarRun &run) {
   if (run.job.part) {
     bool goesIn = false;
     QX_TRY(GoesIntoPart(run, goesIn));
-    isMeant = !goesIn;
+    isMeant = !goesIn && !SparesLowTop(run);
   } else {
     isMeant = FacesRawTop(run);
   }

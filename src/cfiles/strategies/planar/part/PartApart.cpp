@@ -16,6 +16,12 @@ namespace {
 constexpr double kCellsInRadius = 24, kNearInRadii = 0.25, kUsualNodes = 250'000, kMostNodes = 4'000'000;
 constexpr float kAll = FLT_MAX;
 
+// The part from above. What lies below the map's lowest height counts as nothing, but the part may go on there.
+struct PartMap {
+  HeightMap map;
+  std::vector<bool> isPart;
+};
+
 // What a closed curve holds, asked for places side by side: most are nearer to the last that was looked up than that is
 // to the curve.
 class Enclosed {
@@ -46,8 +52,8 @@ class Enclosed {
 // without going lower.
 class Land {
  public:
-  Land(const HeightMap &heightMap, double heightTolerance)
-      : map(heightMap), tolerance(heightTolerance), joined(map.heights.size(), -kAll) {}
+  Land(const PartMap &partMap, double heightTolerance)
+      : map(partMap.map), isPart(partMap.isPart), tolerance(heightTolerance), joined(map.heights.size(), -kAll) {}
 
   struct Side {
     double drawnAt, lowestLevel;  // of the curve
@@ -57,35 +63,46 @@ class Land {
     double reach;  // of the operation
   };
 
-  // Gives the height of most of the ground on the side that is cut.
-  double Join(const Trace &curve, const Side &side) {
+  struct Found {
+    double ground;      // the height of most of it, on the side that is cut
+    bool sparesLowTop;  // CurveFacts
+  };
+
+  // Join the curves round a pocket before the pocket, and open curves last.
+  Found Join(const Trace &curve, const Side &side) {
     const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);
     highestCurve = std::max(highestCurve, side.drawnAt);
+    BoundingBox box = trace_GetTightBox(curve);
+    bbox_ExpandBy(box, side.reach);
+    Enclosed area(curve, 2 * tolerance);  // a round wall may have chords
+    const bool cutsInside = (trace_GetOrientation(curve) == Orientation::CounterClockwise) == side.cut.onLeft;
+    const bool isClosed = trace_IsClosedXY(curve), isPocket = isClosed && cutsInside && !side.cut.goesOver;
+    if (isPocket) ForgetInside(box, area);
     if (!side.cut.goesOver) {
       for (const TraceElement &element : trace_Elements(*chords)) JoinOwnWall(element.Start(), element.End(), side);
     }
-    BoundingBox box = trace_GetTightBox(curve);
-    bbox_ExpandBy(box, side.reach);
     const auto [ground, isOnPart] = GroundBeside(*chords, side);
-    Enclosed area(curve, 2 * tolerance);  // a round wall may have chords
-    const bool cutsInside = (trace_GetOrientation(curve) == Orientation::CounterClockwise) == side.cut.onLeft;
     // Down to the ground, what stands on that isn't meant either.
     const bool endsOnGround = std::abs(ground - side.lowestLevel) <= 2 * tolerance;
-    const bool isClosed = trace_IsClosedXY(curve), isMeant = !isOnPart && !endsOnGround;
+    const bool isMeant = !isOnPart && !endsOnGround;
     // What is lower, or beyond the wall of its pocket, is for other curves to tell.
     const double lowest = side.lowestLevel - 2 * tolerance;
-    const bool isPocket = isClosed && cutsInside && !side.cut.goesOver;
     std::optional<Enclosed> around;
     if (side.cut.pocket) around.emplace(*side.cut.pocket, 2 * tolerance);
+    std::vector<bool> standing;
+    if (isMeant && isClosed) standing = StandingOnGround(box, cutsInside, side.lowestLevel, area);
+    bool sparesLowTop = false;
     ForEachNodeIn(box, [&](MapNode node) {
       const std::size_t index = map.IndexOf(node);
       if (map.heights[index] < lowest || joined[index] >= map.heights[index]) return;
       const bool isInside = isClosed && area.Holds(map.Point(node));
       if (isPocket ? !isInside : around && !around->Holds(map.Point(node))) return;
       const bool isCut = !isClosed || isInside == cutsInside, isBossItself = isInside && !cutsInside;
-      JoinUpTo((isCut && isMeant) || isBossItself ? kAll : ground, index);
+      const bool isSpared = isMeant && isClosed && standing[index];
+      sparesLowTop = sparesLowTop || (isSpared && map.heights[index] <= side.drawnAt + tolerance && IsTop(index));
+      JoinUpTo(isSpared ? side.lowestLevel : (isCut && isMeant) || isBossItself ? kAll : ground, index);
     });
-    return ground;
+    return {ground, sparesLowTop};
   }
 
   void Spread() {
@@ -115,6 +132,76 @@ class Land {
   }
 
  private:
+  // Forgets what the curves round a pocket have said of its inside.
+  void ForgetInside(const BoundingBox &box, Enclosed &area) {
+    ForEachNodeIn(box, [&](MapNode node) {
+      float &height = joined[map.IndexOf(node)];
+      if (height > -kAll && area.Holds(map.Point(node))) height = -kAll;
+    });
+  }
+
+  bool IsTop(std::size_t node) const {
+    bool isTop = true;
+    ForEachBeside(node, [&](std::size_t next) { isTop = isTop && map.heights[next] <= map.heights[node]; });
+    return isTop;
+  }
+
+  using Nodes = std::vector<std::size_t>;
+
+  // Takes a node, and all that hangs together with it, out of those that are left. Only nodes that belong count.
+  template <class Belongs>
+  Nodes TakePatch(std::size_t from, Belongs &&belongs, std::vector<bool> &left) const {
+    Nodes patch;
+    const auto take = [&](std::size_t node) {
+      if (!left[node] || !belongs(node)) return;
+      left[node] = false;
+      patch.push_back(node);
+    };
+    take(from);
+    for (std::size_t i = 0; i < patch.size(); ++i) ForEachBeside(patch[i], take);
+    return patch;
+  }
+
+  // Takes the ground that one reaches from a curve, and gives the number of its nodes on the part.
+  template <class IsGround>
+  std::size_t TakeGround(const Nodes &atCurve, IsGround &&isGround, std::vector<bool> &left) const {
+    std::size_t count = 0;
+    for (const std::size_t node : atCurve) {
+      const Nodes patch = TakePatch(node, isGround, left);
+      count += std::ranges::count_if(patch, [&](std::size_t place) { return isPart[place]; });
+    }
+    return count;
+  }
+
+  // Finds what stands on lower ground of the part, on the side of a closed curve that is cut. The ground is what one
+  // reaches from the curve without getting above the last level. What hardly rises above that, or is much larger than
+  // the ground, doesn't stand there: it is a face that is to be cut, and the ground its chamfer, flange or feet.
+  std::vector<bool> StandingOnGround(const BoundingBox &box, bool cutsInside, double lastLevel, Enclosed &area) const {
+    const double leastRise = bs_IsMetric() ? 0.5 : 0.02, leastGround = 0.25;
+    std::vector<bool> left(map.heights.size()), isBehind(left), standing(left);
+    Nodes cut, atCurve;
+    ForEachNodeIn(box, [&](MapNode node) {
+      const std::size_t index = map.IndexOf(node);
+      const bool isCut = area.Holds(map.Point(node)) == cutsInside;
+      (isCut ? left : isBehind)[index] = true;
+      if (isCut) cut.push_back(index);
+    });
+    std::ranges::copy_if(cut, std::back_inserter(atCurve), [&](std::size_t node) {
+      bool isAtCurve = false;
+      ForEachBeside(node, [&](std::size_t next) { isAtCurve = isAtCurve || isBehind[next]; });
+      return isAtCurve;
+    });
+    const auto isGround = [&](std::size_t node) { return map.heights[node] <= lastLevel + 2 * tolerance; };
+    const auto rises = [&](std::size_t node) { return map.heights[node] > lastLevel + leastRise; };
+    const std::size_t ground = TakeGround(atCurve, isGround, left);
+    for (const std::size_t node : cut) {
+      const Nodes patch = TakePatch(node, std::not_fn(isGround), left);
+      if (ground <= leastGround * patch.size() || std::ranges::none_of(patch, rises)) continue;
+      for (const std::size_t place : patch) standing[place] = true;
+    }
+    return standing;
+  }
+
   // Joins what stands on a curve to the curve, and what stands near it on the side that is not cut, where its wall may
   // slope.
   void JoinOwnWall(const Vec3 &from, const Vec3 &to, const Side &side) {
@@ -241,6 +328,7 @@ class Land {
   }
 
   const HeightMap &map;
+  const std::vector<bool> &isPart;
   const double tolerance;
   double highestCurve = -DBL_MAX;
   std::vector<float> joined;
@@ -257,18 +345,33 @@ double CellFor(const PlanarRun &run) {
   return std::min(UsualCell(run), std::max(widest, GBUFF_FinestCell(kMostNodes, path25_AreaInReach(run))));
 }
 
+std::vector<const Trace *> FromLargest(const TraceList &curves) {
+  std::vector<const Trace *> sorted = trace_TracesOf(curves);
+  const auto areaOf = [](const Trace *curve) {
+    double area = 0;
+    (void)trace_GetArea(*curve, area);  // open curves have none
+    return area;
+  };
+  std::ranges::stable_sort(sorted, std::greater(), areaOf);
+  return sorted;
+}
+
 double NearFor(double cell, const PlanarRun &run) { return std::max(run.radius * kNearInRadii, 1.5 * cell); }
 
-// Maps the part's upper side down to a height. What lies lower counts as nothing.
-Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
+// Maps the part's upper side down to a height.
+Status MapAbove(double lowest, const PlanarRun &run, PartMap &partMap) {
   const Geom &part = *run.job.part;
   BoundingBox box = path25_AreaInReach(run);
   const double cell = CellFor(run);
   std::tie(box.min.z, box.max.z) = std::pair(std::max(lowest, part.box.min.z), part.box.max.z);
-  const double nothing = box.min.z - cell;
-  QX_TRY(GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), nothing, cell, run.tolerance, map));
-  std::ranges::replace_if(
-      map.heights, [&](float height) { return height < lowest; }, static_cast<float>(nothing));
+  const double nothing = box.min.z - cell, belowPart = part.box.min.z - cell;
+  HeightMap &map = partMap.map;
+  QX_TRY(GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), belowPart, cell, run.tolerance, map));
+  for (float &height : map.heights) {
+    partMap.isPart.push_back(height > static_cast<float>(belowPart));
+    if (!partMap.isPart.back() || height < lowest) height = static_cast<float>(nothing);
+  }
+  map.baseZ = nothing;
   return Status::Ok;
 }
 
@@ -278,14 +381,18 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
                             std::vector<Triangle> &apart) {
   const double lowest = path25_LowestLevel(run) - 2 * run.tolerance;  // with the floor there
   if (!run.job.part || !(run.job.part->box.max.z > lowest)) return Status::Ok;
-  HeightMap map;
-  QX_TRY(MapAbove(lowest, run, map));
+  PartMap partMap;
+  QX_TRY(MapAbove(lowest, run, partMap));
+  const HeightMap &map = partMap.map;
   if (std::ranges::max(map.heights) <= static_cast<float>(map.baseZ)) return Status::Ok;
   const double near = NearFor(map.cellSize, run), far = NearFor(UsualCell(run), run), reach = path25_ReachOf(run);
-  Land land(map, run.tolerance);
-  for (const Trace *curve : trace_TracesOf(run.curves)) {
+  Land land(partMap, run.tolerance);
+  for (const Trace *curve : FromLargest(run.curves)) {
     const double drawnAt = run.DrawnAt(*curve), lowestLevel = path25_LowestLevelBelow(drawnAt, run);
-    run.facts[curve].groundBeside = land.Join(*curve, {drawnAt, lowestLevel, cutBeside(*curve), near, far, reach});
+    const Land::Found found = land.Join(*curve, {drawnAt, lowestLevel, cutBeside(*curve), near, far, reach});
+    CurveFacts &facts = run.facts[curve];
+    facts.groundBeside = found.ground;
+    facts.sparesLowTop = found.sparesLowTop;
   }
   land.Spread();
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {

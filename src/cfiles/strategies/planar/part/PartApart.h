@@ -5,8 +5,10 @@
 // - What hangs together with a curve: a drafted wall, a web that the tool has to cut through, and all of a pocket that
 //   the model lacks.
 // - Ground that is no higher than the ground beside the curve.
-// - What lies round a curve that is drawn off the part, unless the cut ends on the ground there.
-// Each curve decides this only in its own pocket, and only for what stands above its own last level.
+// - What lies round a curve that is drawn off the part, unless the cut ends on the ground there, or it stands on lower
+//   ground of the part.
+// Each curve decides this only in its own pocket, and only for what stands above its own last level. In a pocket the
+// curves round that have no say.
 #pragma once
 
 #include <functional>
