@@ -24,7 +24,7 @@ RotaryAngles AnglesFor(const Vec3 &down, const MachineRecord &machine) {
   const double tilt = machine_NormalizeAngle(AngleRange::PositiveOnly, std::atan2(LengthXY(down), -down.z));
   const bool aboutY = IsNear(machine.secondaryAxis.y, 1);
   const double heading = aboutY ? std::atan2(down.y, down.x) : std::atan2(down.x, -down.y);
-  return {machine_NormalizeAngle(AngleRange::PositiveOnly, heading), aboutY ? -tilt : tilt};
+  return {machine_NormalizeAngle(AngleRange::PositiveOnly, heading), -tilt};
 }
 
 RotaryAngles FromOtherSide(const RotaryAngles &angles) {

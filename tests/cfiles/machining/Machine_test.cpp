@@ -51,7 +51,7 @@ TEST(Machine, BothCandidatesBringTheToolAlongTheFrame) {
     ASSERT_OK(machine_SolveRotaryAngles(frame, machine, solution));
     EXPECT_EQ(solution.primaryLetter, RotaryLetter::C);
     for (const RotaryAngles &angles : solution.candidates) {
-      const Vec3 tilted = bs_RotateVector(kAxisZ, machine.secondaryAxis == kAxisY ? kAxisY : -kAxisX, angles.secondary);
+      const Vec3 tilted = bs_RotateVector(kAxisZ, machine.secondaryAxis, angles.secondary);
       ASSERT_TRUE(IsNear(bs_RotateVector(tilted, kAxisZ, angles.primary), frame.z, 1e-5)) << machine.secondaryAxis;
       EXPECT_EQ(machine_PickRotarySolution(angles, solution).primary, angles.primary);
     }
