@@ -76,6 +76,17 @@ UserText AdviceWithoutToolpath(const MopRecord &record, bool hasPart) {
           "no curves."};
 }
 
+// How wide all steps of an internal thread may be together; not above 0 if the tool is too wide for the hole itself.
+double RoomForThreadSteps(const MopRecord &record) {
+  return record.strategy->cut.threadDiameter() / 2 - Tool_Record(*record.tool).radius;
+}
+
+bool HasTooWideThreadSteps(const MopRecord &record) {
+  if (record.type != MopType::ThreadMilling) return false;
+  const MopCutParams &cut = record.strategy->cut;
+  return cut.multipleSteps() && cut.leadCount > 0 && RoomForThreadSteps(record) > 0;
+}
+
 }  // namespace
 
 std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool hasPart) {
@@ -89,6 +100,12 @@ std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool has
   const bool isRoundBoss =
       record.type == MopType::ThreadMilling && record.strategy->cut.threadType != ThreadType::Internal;
   if (isRoundBoss) return {};
+  if (HasTooWideThreadSteps(record)) {
+    return appsup_Text(
+        {0,
+         "This hole has no room for a \"Total Cut Width\" of %1.  Type at most %2.",
+         {text_Format("%.4g", record.strategy->cut.threadWidth), text_Format("%.4g", RoomForThreadSteps(record))}});
+  }
   if (record.type == MopType::HolePocketing) {
     return appsup_Text(
         {0, "The tool is %1 wide, and has no room in this hole.  Use a drill or a smaller mill.", {width}});

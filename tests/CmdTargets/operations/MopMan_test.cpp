@@ -722,6 +722,35 @@ TEST_F(Operations, WhereTheToolOnlyFitsWithoutTheStockItSaysSo) {
   }
 }
 
+// The width that the message gives can always be cut.
+TEST_F(Operations, TooWideStepsOfAThreadAreNamed) {
+  Random random;
+  for (int trial = 0; trial < Trials(40); ++trial) {
+    const double hole = random.Real(4, 20), tool = random.Real(0.5, 1.2) * hole;
+    double width = random.Real(0, 1.5) * hole;
+    const auto setThread = [&, cuts = random.Int(1, 9)](MopBlocks &blocks) {
+      MopCutParams &cut = blocks.strategy->cut;
+      cut.threadDiameter() = hole;
+      cut.threadLength() = 2;
+      cut.leadCount = 2;
+      cut.setZigOnly(true);  // "Multiple Steps"
+      cut.stepoverMode = StepoverMode::PassCount;
+      cut.passCount = cuts;
+      cut.threadWidth = width;
+    };
+    const auto mill = [&] { return mopMan.DefineOperation(ThreadMilling, Sheet(SheetOutcome::Generate, setThread)); };
+    shop.Prepare(ThreadMilling);
+    part.currentTool = AddTool(text_Format("thread:%g:1", tool), part);
+    if (mill() == Status::Ok) continue;
+    const std::string said = user.TakeMessages();
+    const std::size_t advice = said.find("Type at most ");
+    ASSERT_EQ(said.find("\"Total Cut Width\"") != said.npos && advice != said.npos, tool < hole) << said;
+    if (tool > hole) continue;
+    width = std::stod(said.substr(advice + std::strlen("Type at most ")));
+    ASSERT_OK(mill()) << user.TakeMessages();
+  }
+}
+
 // The other side is in the part.
 TEST_F(Operations, TheSideThatThePartTellsIsNotToBeChanged) {
   part.database.SelectCurves(part.database.AddTraces(ListOf(Circle({15, 0, 3}, 2.5))));
