@@ -95,6 +95,9 @@ enum class ThreadHand : std::int32_t { Right = 0, Left = 1 };
 // The bits of MopCutParams::arcFitFlags.
 inline constexpr std::int32_t kFitArcsInXY = 1, kFitArcsInXZ = 2, kFitArcsInYZ = 4;
 
+// As MopCutParams::totalCutWidth: the tool of a profile runs on the curves, not beside them.
+inline constexpr double kOnCurves = -1;
+
 // The way into a pass, or out of it.
 enum class LeadKind : std::int32_t {
   Plunge = -1,           // straight down or up, for passes that carry their own leads; so is any number without a name

@@ -75,7 +75,8 @@ class CProfileParamsAdvPage : public ProfilePage {
   Dialog Describe() override { return {{CommonGroups({1236, 1070, 1072}, EachWay(FloorAt(tolerances.tolerance)))}}; }
 };
 
-// The total width is the rough width and the finish width; each is cut in steps of its own.
+// The total width is the rough width and the finish width; each is cut in steps of its own. The field in which it is
+// stored is that of plain profiles, from which new operations of both kinds start.
 class CProfileParamsStepover : public OperationPage {
  public:
   CProfileParamsStepover() : OperationPage(tr("Step Control")) {}
@@ -83,8 +84,17 @@ class CProfileParamsStepover : public OperationPage {
  private:
   static constexpr double kWidthStep = 0.1;
 
+  static double TotalOf(const Cut &cut) {
+    return cut.totalCutWidth == kOnCurves ? kOnCurves : DecimalSum(cut.roughWidth, cut.finishWidth);
+  }
+
+  // The total is stored only once the user has changed it, or the next plain profile would cut as wide. Its tie comes
+  // first, because it compares with the widths before.
   Ties<Cut> CutTies() override {
-    return {{totalCutWidth, &Cut::totalCutWidth},
+    return {{[this](const Cut &cut) { totalCutWidth = TotalOf(cut); },
+             [this](Cut &cut) {
+               if (totalCutWidth != TotalOf(cut)) cut.totalCutWidth = totalCutWidth;
+             }},
             {roughWidth, &Cut::roughWidth},
             {finishWidth, &Cut::finishWidth},
             {roughStepPerCut, &Cut::roughStep},

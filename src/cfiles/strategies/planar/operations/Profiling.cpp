@@ -538,7 +538,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
 
 }  // namespace
 
-bool path25_RunsOnCurves(const MopCutParams &cut) { return bs_IsEqual(cut.totalCutWidth, -1); }
+bool path25_RunsOnCurves(const MopCutParams &cut) { return bs_IsEqual(cut.totalCutWidth, kOnCurves); }
 
 Status path25_Profiling(const PlanarJob &job, ClsToolpath &toolpath) {
   return path25_Run(kLog, ToleranceRule::Inside, job, toolpath, [](PlanarRun &run) { return Profile(PlanPlain, run); });
