@@ -50,7 +50,8 @@ void Interaction::TakeSlot(MouseHandler &handler) {
 void Interaction::Start(std::unique_ptr<InteractiveCommand> command) {
   const HandlerSlot::Call underWay(frame);
   TakeSlot(*command);
-  if (!command->IsMeasurement()) selectionMan.DeselectHidden();
+  // The tab Stock hides the curves that the next operation is to have, and a new stock leaves the selection alone.
+  if (!command->IsMeasurement() && !command->MovesGround()) selectionMan.DeselectHidden();
   history.Adopt(std::move(command)).Run();
 }
 
