@@ -78,6 +78,7 @@ void Interaction::OnSlotEmpty() {
 
 void Interaction::OnUpdate(const Update &update) {
   if (update.hint != HintPartClosing) return;
+  selectionMan.LetOperationsTakeKeyboard(false);
   StartSelection();
   if (update.Object(HintPartClosing) == History::Clear) history.Clear();
 }

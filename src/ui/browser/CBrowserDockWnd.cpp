@@ -5,6 +5,7 @@
 
 #include "classlib/look/Look.h"
 #include "classlib/look/icons.h"
+#include "command/base/Interaction.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/frame/menus/mainmenu.h"
@@ -169,7 +170,9 @@ void CBrowserDockWnd::OnUpdate(const Update &update) {
   switch (update.hint) {
     case HintPartClosing: return ActivateTab(BrowserTab::Geom);
     case HintShowStock: return ShowStock();
-    case HintNewOperation: return ActivateTab(BrowserTab::Mops);
+    case HintNewOperation:
+      ActivateTab(BrowserTab::Mops);
+      return Interaction::Get().selectionMan.OfferKeyboard(*tabs.currentWidget());
     case HintOperationChanged:
       if (update.Object(HintOperationChanged)) ActivateTab(BrowserTab::Mops);  // posting only stamps them
       return;

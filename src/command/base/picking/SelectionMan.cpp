@@ -5,6 +5,7 @@
 #include "command/base/Interaction.h"
 #include "command/base/picking/CSelectionsDlg.h"
 #include "command/base/steps/ObjectEdits.h"
+#include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
 
@@ -24,6 +25,13 @@ ObjectList PickEachKind(const PartModel &part, const std::function<ObjectList(Ob
     picked.insert(picked.end(), found.begin(), found.end());
   }
   return picked;
+}
+
+// For what was just selected there. The picks of a sheet leave it alone.
+void GiveKeyboardToView(const PickHandler &picker) {
+  if (picker.GetKind() != HandlerKind::Selection || CMainFrame::Get().pickLock) return;
+  if (picker.figure == PickFigure::Point) Manager().LetOperationsTakeKeyboard(false);
+  CLumView::Get().setFocus();
 }
 
 class SelectionHandler : public ObjectPickHandler {
@@ -62,6 +70,7 @@ void AfterChangeByMenu() {
 
 void OnSelectAll() {
   Manager().SelectAll();
+  Manager().LetOperationsTakeKeyboard(true);
   CLumView::Get().setFocus();  // or Delete, Cut and Copy would still be the browser's
   AfterChangeByMenu();
 }
@@ -153,6 +162,17 @@ void CSelectionMan::DeselectHidden() {
   Deselect(hidden);
 }
 
+void CSelectionMan::LetOperationsTakeKeyboard(bool let) {
+  operationsTakeKeyboard = let;
+  CLumView::Get().setFocusPolicy(Qt::ClickFocus);
+}
+
+void CSelectionMan::OfferKeyboard(QWidget &operations) const {
+  if (!operationsTakeKeyboard || !operations.isVisible()) return;
+  operations.setFocus();
+  CLumView::Get().setFocusPolicy(Qt::NoFocus);
+}
+
 void ObjectPickHandler::OnPointPicked(const ViewEvent &event) {
   if (const auto picked = Manager().PickAt(event.view.GetCamera(), event.pixel, typeMask)) return Take(event, *picked);
   Finish({});
@@ -166,6 +186,7 @@ void ObjectPickHandler::Take(const ViewEvent &event, const ObjectList &picked) {
   const bool toggles = event.control || accumulates;
   if (toggles && picked.empty()) return;
   Manager().Select(picked, toggles ? SelectionChange::Toggle : SelectionChange::Replace);
+  if (!toggles && !picked.empty()) GiveKeyboardToView(*this);
   Finish(picked);
 }
 

@@ -15,6 +15,7 @@
 #include "objects/Picking.h"
 
 class PartModel;
+class QWidget;
 
 struct SelectableType {
   UserText name;
@@ -57,10 +58,18 @@ class CSelectionMan {
   // Before a command changes the selection: what the user can't see stays as it is.
   void DeselectHidden();
 
+  // Delete, Cut and Copy belong to what has the keyboard. After Select > All that is the view, with the whole part. So
+  // from then on each new operation takes the keyboard, and keeps it while the view is turned, until a plain click
+  // selects something in the view.
+  void LetOperationsTakeKeyboard(bool let);
+  // For the tree of the operations, when there is a new one.
+  void OfferKeyboard(QWidget &operations) const;
+
  private:
   void Tell(const ChangeTriple &surfaces, const ChangeTriple &curves);
 
   PartModel &part;
+  bool operationsTakeKeyboard = false;
 };
 
 // ObjectPickHandler: selects what a Point, Rectangle or Polygon picks. With Ctrl it toggles.

@@ -133,7 +133,9 @@ void ViewInput::OnLeftDown(const QMouseEvent &press) {
   const bool isRepeat = RepeatsClick(press);
   hover = SnapPoint(doc, snapFinder, view.GetCamera(), Handler(), pixel);
   if (mode != ViewMode::None) return ClickInMode();
-  if (isRepeat && Handler() && Handler()->TakesPoints()) return;  // or it would get the same point twice
+  const bool takesPoints = Handler() && Handler()->TakesPoints();
+  if (takesPoints) view.setFocus();     // they may also be typed
+  if (isRepeat && takesPoints) return;  // or it would get the same point twice
   Tell([&](MouseHandler &handler) { handler.OnLButtonDown(EventAt(hover->point)); });
 }
 
@@ -169,6 +171,7 @@ void ViewInput::OnRightUp() {
 }
 
 void ViewInput::OnRightClick() {
+  view.setFocus();  // for Cut and Copy in its menu
   const bool selection = doc.database.HasSelection();
   bool recalled = false;
   if (!selection && doc.settings.rightMouseButtonRecall)
