@@ -36,7 +36,7 @@ Status ReadRecord(InputFile &file, CsysRecord &csys) {
 LookAt csys_GetView(const CoordFrame &frame, const ConstructionGrid &grid) {
   constexpr double kEyeDistance = 10;
   const Vec3 z = UnitOrZero(frame.axes.z);
-  const Vec3 foot = grid.ProjectAlongDirection({}, Along(z));
+  const Vec3 foot = z * Dot(grid.frame.origin, z);  // a plane seen from its edge may cross Z far away
   return {foot + z * kEyeDistance, foot, UnitOrZero(frame.axes.y)};
 }
 

@@ -28,7 +28,7 @@ class Csys : public MObject, public CsysRecord {
 
 using CsysList = std::vector<Owned<Csys>>;
 
-// The camera that looks down the frame's Z axis at the world's origin, from 10 above the construction plane.
+// The camera that looks down the frame's Z axis at the world's origin, from 10 above the construction plane's origin.
 LookAt csys_GetView(const CoordFrame &frame, const ConstructionGrid &grid);
 
 class CCsysMan {

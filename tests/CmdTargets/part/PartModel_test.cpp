@@ -174,9 +174,15 @@ TEST(CsysMan, KeepsMcsAndWcsLast) {
   EXPECT_THAT(names(), ElementsAre("Top", "Side", "MCS", "WCS"));
   EXPECT_EQ(csys_GetView({}, {}).eye, (Vec3{0, 0, 10}));
   EXPECT_EQ(csys_GetView({}, {.frame = {{0, 0, 5}}}).eye, (Vec3{0, 0, 15}));
-  for (const double height : {-40, -10, 0, 5}) {  // from above, also a plane below the world's origin
-    const LookAt view = csys_GetView({}, {.frame = {{0, 0, height}}});
-    EXPECT_EQ(UnitOrZero(view.eye - view.target), kAxisZ) << height;
+  // Down its own Z, wherever the construction plane lies, which may nearly be seen from its edge.
+  Random random;
+  for (int trial = Trials(100); trial > 0; --trial) {
+    const CoordFrame frame = random.Frame(100);
+    ConstructionGrid grid{.frame = random.Frame(100)};
+    const Vec3 edgeOn = UnitOrZero(frame.axes.x + frame.axes.z * 1e-13);
+    if (random.Chance()) grid.frame.axes = {Cross(frame.axes.y, edgeOn), frame.axes.y, edgeOn};
+    const LookAt view = csys_GetView(frame, grid);
+    EXPECT_TRUE(IsNear(UnitOrZero(view.eye - view.target), frame.axes.z));
   }
 }
 
