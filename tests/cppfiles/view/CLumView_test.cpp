@@ -135,7 +135,8 @@ TEST(View, SnapsToGridOrthoOriginAndToolpath) {
   }
 }
 
-// Where the mouse is nearer to the toolpath than to a corner, the corner only wins within 7.5 pixels.
+// Where the mouse is nearer to the toolpath than to a corner, the corner only wins within 7.5 pixels, and not after
+// drilling: else nobody could measure between small holes.
 TEST(View, SnapsToTheCornerBesideTheToolpath) {
   ViewRig rig;
   rig.AddSurface(MeshOf(BoxSoup({{}, {40, 30, 10}})));
@@ -149,9 +150,13 @@ TEST(View, SnapsToTheCornerBesideTheToolpath) {
   for (const double away : {2, 6, 9, 12}) {
     const Vec3 corner{0, 0, 10}, mouse{-away * pixel, 0, 0};
     rig.doc.GetCurrentOperation()->toolpath->msys.origin = Vec3{3, 3, 0} + mouse;
-    rig.Hover({0, 0});
-    rig.Hover(rig.view.WindowToViewPoint(mouse));
-    EXPECT_EQ(IsNear(band.end, corner, 1e-9), away < 7.5) << away;
+    for (const bool drills : {false, true}) {
+      if (drills) rig.doc.GetCurrentOperation()->hole.emplace();
+      rig.Hover({0, 0});
+      rig.Hover(rig.view.WindowToViewPoint(mouse));
+      EXPECT_EQ(IsNear(band.end, corner, 1e-9), away < 7.5 && !drills) << away;
+    }
+    rig.doc.GetCurrentOperation()->hole.reset();
   }
 }
 

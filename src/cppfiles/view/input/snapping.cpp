@@ -7,7 +7,8 @@
 namespace {
 
 constexpr double kOriginPixels = 5, kObjectPixels = 15;
-// Nearer than this a point of the part or drawing comes before the toolpath, which runs beside it.
+// Nearer than this a point of the part or drawing comes before a mill's toolpath, which runs beside it. A drill goes to
+// the middles of holes, whose edges may be that near.
 constexpr double kBesideToolpath = kObjectPixels / 2;
 
 struct Snapper {
@@ -56,8 +57,9 @@ struct Snapper {
     if (const std::optional<Vec3> own = handler.GetReferencePoint()) found.push_back({*own, 0, kSnapEnd});
     const auto hit = finder.FindSnapPoint(part.database, camera, pixel, flags, kObjectPixels);
     if (hit) found.push_back({hit->point, 0, hit->kind});
-    if (hit && hit->distance <= kBesideToolpath) return found;
     const MopRecord *op = part.GetCurrentOperation();
+    const bool drills = op && op->hole;
+    if (hit && hit->distance <= kBesideToolpath && !drills) return found;
     if (flags & kSnapEnd && op && op->toolpath && !part.settings.hideToolpath && !handler.TakesHeights()) {
       if (const auto nearest = cls_PickNearestPosition(*op->toolpath, pixel))
         found.push_back({nearest->position, 0, kSnapEnd});
