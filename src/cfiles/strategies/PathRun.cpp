@@ -96,6 +96,12 @@ std::optional<LeadRoom> RoomForLeads(const PathRun &run) {
   return std::optional<LeadRoom>(std::in_place, run.regions, reach);
 }
 
+// No lead goes lower, unless its pass does.
+double LowestLead(const PathRun &run) {
+  const double partBottom = path_LowestTip(run);
+  return run.cut.useBottomZ ? std::max(partBottom, run.cut.bottomZ) : partBottom;
+}
+
 // Whether the shank alone keeps the tool from standing lower at `tip`, or from standing as low as `tip` a little aside.
 Status IsHeldOffByShank(const Vec3 &tip, PathRun &run, bool &isHeldOff) {
   const double near = 2 * run.tolerance;
@@ -212,7 +218,7 @@ Status path_LinkRun(bool allowDirect, PathRun &run) {
                         .allowDirect = allowDirect,
                         .standing = run.job.standing,
                         .tool = run.tool.get(),
-                        .table = path_LowestTip(run),
+                        .table = LowestLead(run),
                         .room = room ? &*room : nullptr};
   QX_TRY(passlink_LinkToolpath(run.projection(), rules, run.toolpath));
   QX_TRY(path_SlowWayDown(run));
