@@ -26,13 +26,28 @@ double SamplingFactor(const MopCutParams &cut) {
   return cut.samplingFactor == 0 ? 1 : std::clamp(cut.samplingFactor, 0.1, 1.0);
 }
 
+// What stands beyond the allowance on the thinnest side of the part. There the tool has work only in a strip of that
+// width. Two tolerances or less don't count as a side; DBL_MAX without any.
+double ThinnestSide(const PathRun &run) {
+  const BoundingBox &part = run.projection().geom->box, &stock = run.job.stock;
+  double thinnest = DBL_MAX;
+  for (const Vec3 &sides : {part.min - stock.min, stock.max - part.max}) {
+    for (const double side : {sides.x, sides.y}) {
+      const double width = side - run.allowance;
+      if (width > 2 * run.tolerance) thinnest = std::min(thinnest, width);
+    }
+  }
+  return thinnest;
+}
+
 double FieldStep(const RoughWork &work) {
   constexpr double kFiner = 4, kMostNodes = 4e6;
   const PathRun &run = work.run;
   const BoundingBox box = BoxOfWork(run, 0);
   const double usual = path_ChooseFieldStep(run, run.job.samplingStep * SamplingFactor(run.cut), box);
-  if (!work.isFine || !bbox_IsValid(box)) return usual;
-  return std::min(usual, std::max(usual / kFiner, GBUFF_FinestCell(kMostNodes, box)));
+  if (!bbox_IsValid(box)) return usual;
+  const double wanted = work.isFine ? 0 : ThinnestSide(run);
+  return std::min(usual, std::max({wanted, usual / kFiner, GBUFF_FinestCell(kMostNodes, box)}));
 }
 
 // How far the shank reaches beyond the flutes, where it may touch the stock.
