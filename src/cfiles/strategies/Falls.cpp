@@ -4,6 +4,7 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
 #include "cfiles/machining/CLSStepper.h"
 
 namespace {
@@ -32,11 +33,17 @@ StandingWindow WindowOn(const std::vector<Vec3> &places, double radius, const St
   return {box, stock.mesh ? std::max(GBUFF_FinestCell(kNodes, box), kLeastCell * radius) : 0};
 }
 
+// Whether so much metal stands under the middle of the tool that it falls onto that. Beside the block is none. The
+// middle of a small tool may lie between the nodes of a large stock, so at least one cell is looked at.
 bool IsOnMetal(double middle, const StandingStock &standing, const Vec3 &tip) {
-  constexpr double kHair = 0.2;  // of a cell
-  // Only near the axis, for the tool may have cut off a rim of that metal before.
-  const double top = standing_CoreTop(standing, middle / 2, tip);
-  return top > standing.map.FloorHeight() && top > tip.z + kHair * standing.map.cellSize;
+  constexpr double kMostMetal = 0.35, kHair = 0.2;  // of the middle; of a cell
+  const HeightMap &map = standing.map;
+  const double reach = std::max(middle, map.cellSize), touching = tip.z + kHair * map.cellSize;
+  int onMetal = 0;
+  GBUFFSCAN_ForEachNodeNear(
+      tip, tip, reach, map, [&](float height) { return height > map.FloorHeight() && height > touching; },
+      [&](std::size_t, double) { ++onMetal; });
+  return onMetal * map.dx * map.dy > kMostMetal * kPi * Square(reach);
 }
 
 // Whether the tool falls onto metal that it hasn't cut before.

@@ -305,7 +305,7 @@ double MostMetalUnder(double middle, double bottom, const MillJob &job) {
 
 // In a plate or a large sheet, on a ramp or without one, also where a thinner mill has cleared the place, and where the
 // tool goes out below the stock.
-TEST(Falls, AreDoubtedWhereInsertsLeaveTheMiddleOnMetal) {
+TEST(Falls, AreDoubtedWhereTheFaceOrWhatInsertsLeaveComesDownOnMetal) {
   Random random;
   int asked = 0;
   const int trials = Trials(100);
@@ -313,6 +313,8 @@ TEST(Falls, AreDoubtedWhereInsertsLeaveTheMiddleOnMetal) {
     const char *const kinds[] = {"Pocketing", "AdvancedPocketing",
                                  "Profiling", "AdvancedProfiling",
                                  "Engraving", "HolePocketing\ncut holeDepth 6\ncut holeDiameter 30"};
+    const bool isFacing = random.Chance(0.4);
+    const std::string kind = isFacing ? "Facing" : OneOf(kinds, random);
     const bool isSheet = random.Chance(0.3), hasRamp = random.Chance();
     const double diameter = random.Real(8, 20), inserts = random.Real(0.1, 0.25) * diameter;
     const auto levels = [&] {
@@ -322,22 +324,24 @@ TEST(Falls, AreDoubtedWhereInsertsLeaveTheMiddleOnMetal) {
     const std::string bottom = OneOf({"-30", "-11.8", "-6"}, random);
     std::string text =
         isSheet ? "stock box -1500 -750 " + bottom + " 1500 750 0\n" : "stock box -70 -70 " + bottom + " 70 70 0\n";
-    const std::string wide = Number(random.Real(25, 40));
-    text += "region rect -" + wide + " -" + wide + " " + wide + " " + wide + "\nregion circle 0 0 " +
-            Number(random.Real(1, 5)) + " reversed\n";
+    const std::string wide = Number(isFacing && !isSheet ? random.Real(60, 70) : random.Real(25, 40));
+    const std::string boss = Number(isFacing ? random.Real(1, 20) : random.Real(1, 5));
+    text +=
+        "region rect -" + wide + " -" + wide + " " + wide + " " + wide + "\nregion circle 0 0 " + boss + " reversed\n";
     if (random.Chance(0.3)) text += "tool flat:6\noperation Pocketing\ncut stock 0" + levels();
-    text += "tool flat:" + Number(diameter) + " inserts " + Number(inserts) + "\noperation " + OneOf(kinds, random) +
-            levels() + "entry rampDistance 30\nentry rampAngleDeg " + (hasRamp ? "3" : "0") +
-            "\nentry inMaterialEntryType " + OneOf({"2", "7", "8"}, random) + "\n";
+    text += "tool flat:" + Number(diameter) + " inserts " + Number(inserts) + "\noperation " + kind + levels() +
+            "entry rampDistance 30\nentry rampAngleDeg " + (hasRamp ? "3" : "0") + "\nentry inMaterialEntryType " +
+            (isFacing ? "1" : OneOf({"2", "7", "8"}, random)) + "\n";
     if (random.Chance()) text += "placed\n";
     SCOPED_TRACE("\n" + text);
     MillJob job = ReadJob(text);
     ASSERT_FALSE(ComputeJob(job));
-    const double share = MostMetalUnder(diameter / 2 - inserts, std::stod(bottom), job);
-    if (share > 0.3 && share < 0.9) continue;
+    const double middle = diameter / 2 - (isFacing ? 0 : inserts);
+    const double share = MostMetalUnder(middle, std::stod(bottom), job);
+    if (share > 0.3 && share < 0.4) continue;
     const std::string said = remarks_Text(job.operations.back().remarks);
-    EXPECT_EQ(said.find("its inserts don't cut") != said.npos, share >= 0.9) << share << said;
-    asked += share >= 0.9;
+    EXPECT_EQ(said.find("straight down into the stock") != said.npos, share >= 0.4) << share << said;
+    asked += share >= 0.4;
   }
   EXPECT_GT(asked, trials / 10);
   EXPECT_LT(asked, trials * 0.8);
