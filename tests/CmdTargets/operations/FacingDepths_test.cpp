@@ -26,17 +26,20 @@ struct FacedPlate {
                                  : random.Real(0.5, 3)),
         isStep(random.Chance(0.3)),
         hasIsland(random.Chance(0.2)),
-        hasTop(random.Chance(0.2)) {
+        hasTop(random.Chance(0.4)) {
     if (random.Chance(0.7)) pocketHeight = random.Chance() ? 0 : -5;
     isPocketHidden = random.Chance(0.2);
   }
 
   Vec3 At(double x, double y, double z) const { return Vec3{x, y, z} * unit; }
 
+  double Floor() const { return (hasTop ? skin : curveHeight) - depth; }
+
   bool TakesTooMuch() const {
-    const double floor = curveHeight - depth, hair = 0.1;
-    if (depth == 0 || hasTop || hasIsland) return false;
+    const double floor = Floor(), hair = 0.1;
+    if (depth == 0 || hasIsland) return false;
     if (isSolid) return floor < -hair;
+    if (hasTop) return false;
     const bool isPocketAbove = pocketHeight && !isPocketHidden && *pocketHeight > floor + 0.01;
     return isStep || margin > kMillRadius || curveHeight < skin || isPocketAbove;
   }
@@ -96,7 +99,8 @@ TEST(FacingDepths, AreAskedAboutWhereTheyTakeMoreThanIsMeant) {
     const Status status = mopMan.DefineOperation(MopType::Facing, Sheet(SheetOutcome::Generate, fillIn));
     const std::string said = user.TakeMessages();
     ASSERT_OK(status) << said;
-    const std::string question = "removes " + text_Format("%.4g", plate.depth * plate.unit) + " more";
+    const std::string question =
+        "removes " + text_Format("%.4g", (plate.curveHeight - plate.Floor()) * plate.unit) + " more";
     EXPECT_EQ(said.find(question) != said.npos, plate.TakesTooMuch()) << said;
     asked += plate.TakesTooMuch();
   }

@@ -11,6 +11,16 @@
 
 namespace {
 
+// How far the facing ends below its highest curve as that was drawn. With "Top (T)" the depth is measured from there,
+// and a hair doesn't count.
+double DepthBelowCurves(const PlanarRun &run) {
+  if (!run.cut.useGivenZ) return run.cutDepth;
+  double highest = -DBL_MAX;
+  for (const TraceListNode &curve : run.curves) highest = std::max(highest, run.DrawnAt(*curve.trace));
+  const double below = highest - (run.cut.givenZ - run.cutDepth);
+  return below > ground_Hair() ? below : 0;
+}
+
 // Whether the middle of the tool goes through the part on the last level. What stands apart doesn't count, for the
 // passes keep off it.
 Status GoesIntoPart(const PlanarRun &run, bool &goesIn) {
@@ -81,7 +91,9 @@ bool FacesRawTop(const PlanarRun &run) {
 }  // namespace
 
 Status path25_DoubtFacingDepth(const PlanarRun &run) {
-  if (run.cut.useGivenZ || run.cutDepth <= kPointTolerance || run.depths.hasIslands) return Status::Ok;
+  if (run.cut.useGivenZ && !run.job.part) return Status::Ok;
+  const double below = DepthBelowCurves(run);
+  if (std::min(run.cutDepth, below) <= kPointTolerance || run.depths.hasIslands) return Status::Ok;
   bool isMeant = false;
   if (run.job.part) {
     bool goesIn = false;
@@ -95,6 +107,6 @@ Status path25_DoubtFacingDepth(const PlanarRun &run) {
                     "Facing removes everything above the curve anyway, and \"Total Cut Depth\" removes %1 more.  All "
                     "other depths are still measured from their curves.  For a step, use Pocketing: facing runs over "
                     "the edge, into whatever is beside it.",
-                    {text_Format("%.4g", run.cutDepth)}});
+                    {text_Format("%.4g", below)}});
   return Status::Ok;
 }
