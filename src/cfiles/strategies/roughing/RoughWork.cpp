@@ -26,15 +26,16 @@ double SamplingFactor(const MopCutParams &cut) {
   return cut.samplingFactor == 0 ? 1 : std::clamp(cut.samplingFactor, 0.1, 1.0);
 }
 
-// What stands beyond the allowance on the thinnest side of the part. There the tool has work only in a strip of that
-// width. Two tolerances or less don't count as a side; DBL_MAX without any.
-double ThinnestSide(const PathRun &run) {
+// What stands on the thinnest side of the part beyond what is left there on purpose. The tool has work only in a strip
+// of that width. Two tolerances or less don't count; DBL_MAX without a side.
+double ThinnestSide(const RoughWork &work) {
+  const PathRun &run = work.run;
   const BoundingBox &part = run.projection().geom->box, &stock = run.job.stock;
+  const double left = work.skin > 0 ? work.skin : run.allowance;
   double thinnest = DBL_MAX;
   for (const Vec3 &sides : {part.min - stock.min, stock.max - part.max}) {
     for (const double side : {sides.x, sides.y}) {
-      const double width = side - run.allowance;
-      if (width > 2 * run.tolerance) thinnest = std::min(thinnest, width);
+      if (side - left > 2 * run.tolerance) thinnest = std::min(thinnest, side - left);
     }
   }
   return thinnest;
@@ -46,7 +47,7 @@ double FieldStep(const RoughWork &work) {
   const BoundingBox box = BoxOfWork(run, 0);
   const double usual = path_ChooseFieldStep(run, run.job.samplingStep * SamplingFactor(run.cut), box);
   if (!bbox_IsValid(box)) return usual;
-  const double wanted = work.isFine ? 0 : ThinnestSide(run);
+  const double wanted = work.isFine ? 0 : ThinnestSide(work);
   return std::min(usual, std::max({wanted, usual / kFiner, GBUFF_FinestCell(kMostNodes, box)}));
 }
 
@@ -100,9 +101,9 @@ void MarkDisc(MapNode centre, double radius, const HeightMap &field, FieldMask &
 
 Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   const PathRun &run = work.run;
-  const double step = FieldStep(work);
   // For a small mill what a coarse tolerance leaves in corners is worth a cut: else a lower level takes it in one go.
   if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + std::min(2 * run.tolerance, run.radius / 8);
+  const double step = FieldStep(work);
   work.intoTheAir = kIntoTheAir + (work.skin + ShankOverhang(*run.job.stockProjection)) / step;
   const BoundingBox box = BoxOfWork(run, work.intoTheAir * step);
   if (!bbox_IsValid(box)) return Status::NoToolpath;
