@@ -87,9 +87,11 @@ void StrokeTiltedArcs(Trace &trace) {
 void LayFlat(const PrepareOptions &options, Trace &trace) {
   const auto isLevel = [&](const TracePoint &point) { return point.position.z == trace_FirstPosition(trace).z; };
   if (std::all_of(trace.begin(), trace.end(), isLevel)) return;
-  const double top = trace_GetTightBox(trace).max.z;  // where a tilted arc may have no point
-  StrokeTiltedArcs(trace);
-  if (!options.keepHeights) trace_SetZ(top, trace);
+  if (options.keepHeights) {
+    StrokeTiltedArcs(trace);
+  } else {
+    trace_LayFlat(trace_GetTightBox(trace).max.z, trace);  // where a tilted arc may have no point
+  }
 }
 
 // May free the trace.
@@ -171,6 +173,11 @@ Status trace_PrepareCurves(double tolerance, const TraceList &list, TraceList &c
   QX_TRY(trace_JoinTracesInList(kJoinTolerance, result));
   curves = std::move(result);
   return Status::Ok;
+}
+
+void trace_LayFlat(double height, Trace &trace) {
+  StrokeTiltedArcs(trace);
+  trace_SetZ(height, trace);
 }
 
 void trace_ResolveSelfIntersections(double minLength, Owned<Trace> &trace, TraceList &loops) {

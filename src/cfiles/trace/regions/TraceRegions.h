@@ -24,6 +24,9 @@ Status trace_PrepareRegions(const PrepareOptions &options, double tolerance, con
 // For curves that may stay open: copies, rounded, simplified and joined. BadArgument for an empty list.
 Status trace_PrepareCurves(double tolerance, const TraceList &list, TraceList &curves);
 
+// Moves a trace to a height. Arcs that look otherwise from above, as tilted ones do, become lines.
+void trace_LayFlat(double height, Trace &trace);
+
 // Cuts a trace where it crosses itself, and appends the closed loops that are at least `minLength` long and its square
 // large. When there is none, the trace itself moves to `loops`, and `trace` is null.
 void trace_ResolveSelfIntersections(double minLength, Owned<Trace> &trace, TraceList &loops);

@@ -25,6 +25,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {
 
@@ -132,7 +133,9 @@ Status FollowCurves(PlanarRun &run) {
     path25_NoteUnderPart(*curve.trace, std::max(drawn, cutTop), cutTop - run.cut.roughDepth - run.cut.finishDepth, run);
   }
   const std::vector<int> order = InnerFirst(trace_TracesOf(curves), true).Order();
-  if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
+  if (run.cut.useGivenZ) {
+    for (TraceListNode &curve : curves) trace_LayFlat(run.cut.givenZ, *curve.trace);
+  }
   QX_TRY(path25_SetCurves(std::move(curves), run));
   run.inTheWay = std::make_shared<PartInTheWay>(run, std::ranges::max(tops));
   std::vector<DrawnCurve> drawn;
