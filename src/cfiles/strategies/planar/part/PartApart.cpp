@@ -127,7 +127,7 @@ class Land {
   // The height above which a triangle of the part stands apart. None if all of it hangs together with a curve.
   std::optional<double> ApartFrom(const Triangle &corners) const {
     const std::size_t node = NodeOf(corners);
-    if (map.heights[node] - joined[node] <= 2 * tolerance) return std::nullopt;
+    if (HangsTogether(node)) return std::nullopt;
     return joined[node];
   }
 
@@ -215,6 +215,9 @@ class Land {
     });
   }
 
+  // With a curve.
+  bool HangsTogether(std::size_t node) const { return map.heights[node] - joined[node] <= 2 * tolerance; }
+
   // No tool cuts such a wall, so nothing hangs together over it.
   bool IsOverCurves(std::size_t node) const { return map.heights[node] > highestCurve + tolerance; }
 
@@ -297,23 +300,28 @@ class Land {
     if (box.max.z - box.min.z > tolerance) {
       return BestNear(*std::ranges::max_element(corners, {}, &Vec3::z), heightOf);
     }
-    if (const std::optional<MapNode> found = FirstOn(corners, box)) return map.IndexOf(*found);
+    if (const std::optional<std::size_t> found = NodeOn(corners, box)) return *found;
     return BestNear(bbox_Centre(box), [&](MapNode node) { return -std::abs(map.Height(node) - box.max.z); });
   }
 
-  // The first node on a level triangle; none if it lies between the nodes. Goes line by line, for the box round a long
-  // triangle may have millions of nodes.
-  std::optional<MapNode> FirstOn(const Triangle &level, const BoundingBox &box) const {
+  // A node on a level triangle; none if it lies between the nodes. Best is one that hangs together with a curve: under
+  // a wall that is a body of its own the triangle may go on to other ground. Goes line by line, for the box round a
+  // long triangle may have millions of nodes.
+  std::optional<std::size_t> NodeOn(const Triangle &level, const BoundingBox &box) const {
+    std::optional<std::size_t> apart;
     const NodeSpan columns = GBUFFSCAN_NodeSpan(0, map, box.min, box.max);
     for (int i = columns.first; i <= columns.last; ++i) {
       const auto line = GBUFFSCAN_CrossTriangle(level, {map.X(i), map.Y(0)}, {map.X(i), map.Y(map.ny - 1)});
       const NodeSpan rows = line ? GBUFFSCAN_NodeSpan(1, map, line->lowestPoint, line->highestPoint) : NodeSpan{};
       for (int j = rows.first; j <= rows.last; ++j) {
         const bool isOnIt = std::abs(map.Height({i, j}) - box.max.z) <= tolerance;
-        if (isOnIt && tri_ContainsPointXY(map.Point({i, j}), level)) return MapNode{i, j};
+        if (!isOnIt || !tri_ContainsPointXY(map.Point({i, j}), level)) continue;
+        const std::size_t node = map.IndexOf({i, j});
+        if (HangsTogether(node)) return node;
+        if (!apart) apart = node;
       }
     }
-    return std::nullopt;
+    return apart;
   }
 
   template <class Rate>
