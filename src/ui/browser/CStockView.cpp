@@ -70,9 +70,11 @@ void CStockView::ShowUncutStock() {
   if (IsOnlySelected(RowKind::Stock) && !doc.simulation.GetStepper()) doc.simulation.Rewind();
 }
 
+// The curves that this tab hides stay selected for the next operation when the stock goes.
 void CStockView::OnCut() {
-  Interaction::Get().selectionMan.DeselectHidden();
-  if (doc.database.HasSelection()) {
+  CSelectionMan &selectionMan = Interaction::Get().selectionMan;
+  if (doc.database.GetObjects(kSelectedObjects).size() > selectionMan.GetHidden().size()) {
+    selectionMan.DeselectHidden();
     CMainFrame::Get().RouteCommand(kEditCut);
   } else if (IsOnlySelected(RowKind::Stock)) {
     CMainFrame::Get().RouteCommand(kTreeDelete);

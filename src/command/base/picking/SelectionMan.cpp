@@ -154,13 +154,15 @@ void CSelectionMan::SelectAll(KindFlags typeMask) {
 
 void CSelectionMan::SelectNone(KindFlags kinds) { Deselect(part.database.GetObjects({kinds, true})); }
 
-void CSelectionMan::DeselectHidden() {
+ObjectList CSelectionMan::GetHidden() const {
   ObjectList hidden = part.database.GetObjects(kSelectedObjects);
   std::erase_if(hidden, [this](const MGraphic *object) {
     return !object->IsHidden() && !(object->GetTrace() && part.settings.hideRegions);
   });
-  Deselect(hidden);
+  return hidden;
 }
+
+void CSelectionMan::DeselectHidden() { Deselect(GetHidden()); }
 
 void CSelectionMan::LetOperationsTakeKeyboard(bool let) {
   operationsTakeKeyboard = let;

@@ -55,6 +55,8 @@ class CSelectionMan {
   // Shows the part, and adds what passes the filters.
   void SelectAll(KindFlags typeMask = kFilteredTypes);
   void SelectNone(KindFlags kinds = kKindCurve | kKindSurface);
+  // What is selected, but can't be seen.
+  ObjectList GetHidden() const;
   // Before a command changes the selection: what the user can't see stays as it is.
   void DeselectHidden();
 
