@@ -77,6 +77,7 @@ void InteractiveCommand::BeginStep() {
   pick.reset();
   ShowMessage(QString::fromStdString(Step().Prompt()));
   CommandLine().SetInputMode(Step().inputMode);
+  if (!hadKeyboard) hadKeyboard = CMainFrame::Get().focusWidget();
   CMainFrame::Get().FocusCommandLine();
   CLumView::Get().RefreshFeedback();
 }
@@ -128,6 +129,8 @@ void InteractiveCommand::End() {
   ShowMessage(NumberedText(62405, "Command terminated"));
   CommandLine().SetInputMode(InputMode::None);
   MouseHandler::Cancel();
+  // After Select > All the view leaves the keyboard to the operations.
+  if (hadKeyboard && CLumView::Get().focusPolicy() == Qt::NoFocus) hadKeyboard->setFocus();
 }
 
 void InteractiveCommand::ReleasePickedObjects() { Interaction::Get().selectionMan.Deselect(std::exchange(picked, {})); }

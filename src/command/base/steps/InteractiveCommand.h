@@ -146,6 +146,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   std::optional<Vec3> cursor;
   std::unique_ptr<CommandPickHandler> pick;  // from the first click of a pick to its end
   ObjectList picked;
+  QPointer<QWidget> hadKeyboard;  // before the first step
 };
 
 // Completes the declaration of a menu command that starts one. It is checked while that runs.
