@@ -178,26 +178,30 @@ class Land {
   // the ground, doesn't stand there: it is a face that is to be cut, and the ground its chamfer, flange or feet.
   std::vector<bool> StandingOnGround(const BoundingBox &box, bool cutsInside, double lastLevel, Enclosed &area) const {
     const double leastRise = bs_IsMetric() ? 0.5 : 0.02, leastGround = 0.25;
-    std::vector<bool> left(map.heights.size()), isBehind(left), standing(left);
+    std::vector<bool> isCut(map.heights.size()), isBehind(isCut), standing(isCut);
     Nodes cut, atCurve;
     ForEachNodeIn(box, [&](MapNode node) {
       const std::size_t index = map.IndexOf(node);
-      const bool isCut = area.Holds(map.Point(node)) == cutsInside;
-      (isCut ? left : isBehind)[index] = true;
-      if (isCut) cut.push_back(index);
+      const bool isOnCutSide = area.Holds(map.Point(node)) == cutsInside;
+      (isOnCutSide ? isCut : isBehind)[index] = true;
+      if (isOnCutSide) cut.push_back(index);
     });
     std::ranges::copy_if(cut, std::back_inserter(atCurve), [&](std::size_t node) {
       bool isAtCurve = false;
       ForEachBeside(node, [&](std::size_t next) { isAtCurve = isAtCurve || isBehind[next]; });
       return isAtCurve;
     });
-    const auto isGround = [&](std::size_t node) { return map.heights[node] <= lastLevel + 2 * tolerance; };
     const auto rises = [&](std::size_t node) { return map.heights[node] > lastLevel + leastRise; };
-    const std::size_t ground = TakeGround(atCurve, isGround, left);
-    for (const std::size_t node : cut) {
-      const Nodes patch = TakePatch(node, std::not_fn(isGround), left);
-      if (ground <= leastGround * patch.size() || std::ranges::none_of(patch, rises)) continue;
-      for (const std::size_t place : patch) standing[place] = true;
+    // The cut may also end a little below the ground.
+    for (const double above : {2 * tolerance, leastRise}) {
+      const auto isGround = [&](std::size_t node) { return map.heights[node] <= lastLevel + above; };
+      std::vector<bool> left = isCut;
+      const std::size_t ground = TakeGround(atCurve, isGround, left);
+      for (const std::size_t node : cut) {
+        const Nodes patch = TakePatch(node, std::not_fn(isGround), left);
+        if (ground <= leastGround * patch.size() || std::ranges::none_of(patch, rises)) continue;
+        for (const std::size_t place : patch) standing[place] = true;
+      }
     }
     return standing;
   }
