@@ -31,6 +31,7 @@ class MapGeometryCmd : public InteractiveCommand {
     Reported(Refuse(kNoPart));
     End();
   }
+  bool MovesGround() const override { return true; }
 
   bool UndoChanges() override {
     if (!InteractiveCommand::UndoChanges()) return false;
