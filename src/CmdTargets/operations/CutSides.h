@@ -45,4 +45,5 @@ void sides_Doubt(const SheetCurves &curves);
 // Asks when closed curves that aren't selected lie in the area that is carved, inside the selected curves or outside
 // them: as the letters in a border of which only the line was to be engraved. Where the inside is carved, letters in a
 // selected frame of two lines are safe, for only the area between the lines is carved.
+// Beside a 3D part first drop the curves that the part keeps: leads_DropSpared.
 void sides_DoubtCarving(CutSide side, const SheetCurves &curves);

@@ -349,9 +349,12 @@ void RemarkLostCurves(const MopRecord &record) {
 }
 
 void NoteRestOfSheet(const MopRecord &record, const MopRecord *edited, const PartModel &part) {
-  const std::optional<SheetCurves> curves = sheet_CurvesOf(record, edited, part);
+  std::optional<SheetCurves> curves = sheet_CurvesOf(record, edited, part);
   if (!curves) return;
-  if (record.type == MopType::Engraving) return sides_DoubtCarving(record.strategy->cut.cutSide, *curves);
+  if (record.type == MopType::Engraving) {
+    if (part.GetSurfaceCount() > 0) leads_DropSpared(record, curves->others);
+    return sides_DoubtCarving(record.strategy->cut.cutSide, *curves);
+  }
   leads_NoteStray(record, *curves);
   if (path25_RunsOnCurves(record.strategy->cut)) return;
   leads_DoubtPasses(record, *curves);

@@ -300,6 +300,12 @@ void leads_DoubtPasses(const MopRecord &op, const SheetCurves &curves) {
                     "the tool between parts, and cut them all in one operation."});
 }
 
+void leads_DropSpared(const MopRecord &op, TraceList &curves) {
+  const std::set<int> cut = FindCut(trace_TracesOf(curves), op);
+  int number = 0;
+  bslist_RemoveIf([&](const TraceListNode &) { return !cut.contains(number++); }, curves);
+}
+
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves) {
   Sheet sheet(*op.tool->mill, curves);
   std::set<std::tuple<bool, double, double, double, double>> entered;  // as seen from above

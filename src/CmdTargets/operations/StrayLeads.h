@@ -20,6 +20,9 @@ void leads_NoteStray(const MopRecord &op, const SheetCurves &curves);
 // - is less than two mills wide, as a hole to start in, or a letter.
 void leads_DoubtPasses(const MopRecord &op, const SheetCurves &curves);
 
+// Takes the curves out of the list from which no pass takes anything, such as those round what a 3D part keeps.
+void leads_DropSpared(const MopRecord &op, TraceList &curves);
+
 // Whether a lead or a pass of a profile would cut into the next part once the toolpath is copied by these movements.
 // The next parts are the moved copies of all closed curves that the tool goes round on their outside. False if the
 // toolpath cuts into these curves already where they are.

@@ -6,6 +6,7 @@
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/mesh/shapes.h"
 #include "cfiles/toolpath/tracer.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/figures.h"
@@ -529,6 +530,35 @@ TEST(CutSides, AreDoubtedForWhatACarvingCutsAway) {
     all += asked;
   }
   EXPECT_GE(all, Trials(30) / 5);
+}
+
+// A letter that stands in the part stays, and a hole in the carved floor goes.
+TEST(CutSides, AreNotDoubtedForWhatAPartKeepsInACarving) {
+  for (const bool hasFlatMill : {true, false}) {
+    User user;
+    PartModel part;
+    CMopMan mopMan(part);
+    part.currentTool = AddTool(hasFlatMill ? "flat:4" : "taper:2:30", part);
+    const std::vector<BoundingBox> boxes = {{{0, 0, -10}, {60, 40, -3}}, {{0, 0, -3}, {60, 2, 0}},
+                                            {{0, 38, -3}, {60, 40, 0}},  {{0, 2, -3}, {2, 38, 0}},
+                                            {{58, 2, -3}, {60, 38, 0}},  {{10, 10, -3}, {20, 30, 0}}};
+    for (const BoundingBox &box : boxes) part.database.AddObject(part.database.CreateSurface(MeshOf(BoxSoup(box))));
+    const auto draw = [&](Owned<Trace> curve) {
+      return &part.database.AddObject(part.database.CreateCurve(std::move(curve)));
+    };
+    part.database.SelectCurves({draw(Rectangle({2, 2, 0}, {58, 38, 0}))});
+    draw(Rectangle({10, 10, 0}, {20, 30, 0}));
+    draw(Circle({40, 20, 0}, 4));
+    const auto setValues = [](MopBlocks &blocks) {
+      MopCutParams &cut = blocks.strategy->cut;
+      cut.pattern = static_cast<CutPattern>(EngraveControl::ToCurves);
+      cut.cutSide = CutSide::Left;
+      cut.roughDepth = 3;
+      cut.roughStepdown = 1;
+    };
+    ASSERT_OK(mopMan.DefineOperation(MopType::Engraving, Sheet(SheetOutcome::Generate, setValues)));
+    EXPECT_EQ(CountIn(user.TakeMessages(), "in the carved area that aren't selected: (\\d+)"), 1) << hasFlatMill;
+  }
 }
 
 }  // namespace
