@@ -538,7 +538,7 @@ TEST(CutSides, AreNotDoubtedForWhatAPartKeepsInACarving) {
     User user;
     PartModel part;
     CMopMan mopMan(part);
-    part.currentTool = AddTool(hasFlatMill ? "flat:4" : "taper:2:30", part);
+    part.currentTool = AddTool(hasFlatMill ? "flat:4" : "taper:0:45", part);
     const std::vector<BoundingBox> boxes = {{{0, 0, -10}, {60, 40, -3}}, {{0, 0, -3}, {60, 2, 0}},
                                             {{0, 38, -3}, {60, 40, 0}},  {{0, 2, -3}, {2, 38, 0}},
                                             {{58, 2, -3}, {60, 38, 0}},  {{10, 10, -3}, {20, 30, 0}}};
@@ -549,10 +549,11 @@ TEST(CutSides, AreNotDoubtedForWhatAPartKeepsInACarving) {
     part.database.SelectCurves({draw(Rectangle({2, 2, 0}, {58, 38, 0}))});
     draw(Rectangle({10, 10, 0}, {20, 30, 0}));
     draw(Circle({40, 20, 0}, 4));
-    const auto setValues = [](MopBlocks &blocks) {
+    const auto setValues = [&](MopBlocks &blocks) {
       MopCutParams &cut = blocks.strategy->cut;
       cut.pattern = static_cast<CutPattern>(EngraveControl::ToCurves);
       cut.cutSide = CutSide::Left;
+      cut.vCutting() = !hasFlatMill;
       cut.roughDepth = 3;
       cut.roughStepdown = 1;
     };
