@@ -29,9 +29,8 @@ bool SetText(const std::string &text, std::size_t longest, std::string &stored) 
 double TransferHeight(const MopRecord &op, const PartModel &part) {
   MopClearanceParams clearance = *op.clearance;
   part.GetClearanceExtents(&op, clearance);
-  for (double *height : {&clearance.clearanceZ, &clearance.partTop, &clearance.stockTop}) {
-    *height += mopedit_PointAboveTip(op, part);
-  }
+  const double aboveTip = mopedit_PointAboveTip(op, part);
+  for (double *height : {&clearance.clearanceZ, &clearance.partTop, &clearance.stockTop}) *height += aboveTip;
   const double own = cls_HighestZ(*op.toolpath);
   switch (clearance.clearanceMode) {
     case ClearanceMode::Absolute: return std::max(clearance.clearanceZ, own);

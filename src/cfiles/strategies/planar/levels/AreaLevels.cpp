@@ -108,7 +108,7 @@ Status FindPartInTheWay(const AreaSteps &steps, const NestTree &regions, const R
   const bool isProfile = steps.makeRegions != nullptr, isLeft = run.cut.cutSide == CutSide::Left;
   std::vector<Triangle> apart;
   QX_TRY(isProfile ? path25_FindPartApart([=](const Trace &) { return CutBeside{isLeft}; }, run, apart)
-                   : path25_FindPartApartInAreas(!steps.splitNested, run, apart));
+                   : path25_FindPartApartInAreas(steps.splitNested ? AreaCut::Inside : AreaCut::OverEdges, run, apart));
   double lowest = run.top;
   auto levels = all.begin();
   for (const NestNode &region : regions) {

@@ -5,7 +5,6 @@
 #include "cfiles/machining/clsop.h"
 #include "cfiles/passes/engraving/Figures.h"
 #include "cfiles/passes/levels/Ground.h"
-#include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/passes/links/pathoutput.h"
@@ -180,19 +179,11 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
   return path25_LinkRun(projection.get(), run);
 }
 
-// Carving inside the curves cuts areas. Outside them the areas are the curves' islands, and all that lies round them.
+// Looks as closely as for a tool that is as wide all along as a pointed one is where it cuts.
 Status FindPartApart(const Carving &carving, PlanarRun &run, std::vector<Triangle> &apart) {
-  std::map<const Trace *, CutBeside> besides;
-  tracenest_ForEachNode(tah_NestOf(run.curves), [&](const NestNode &node, int depth) {
-    const bool cutsInside = (depth % 2 == 0) == (carving.side == CurveSide::Inside);
-    const bool isLeftInside = trace_GetOrientation(*node.boundary) == Orientation::CounterClockwise;
-    besides[node.boundary].onLeft = isLeftInside == cutsInside;
-    if (!cutsInside) return;
-    for (const NestNode &island : node.children) besides[island.boundary].pocket = node.boundary;
-  });
-  // As closely as for a tool that is as wide all along as a pointed one is where it cuts.
   const double radius = std::exchange(run.radius, carving.RadiusAt(carving.Depth()));
-  const Status status = path25_FindPartApart([&](const Trace &curve) { return besides[&curve]; }, run, apart);
+  const AreaCut cut = carving.side == CurveSide::Inside ? AreaCut::Inside : AreaCut::Outside;
+  const Status status = path25_FindPartApartInAreas(cut, run, apart);
   run.radius = radius;
   return status;
 }

@@ -90,7 +90,7 @@ class Land {
     std::optional<Enclosed> around;
     if (side.cut.pocket) around.emplace(*side.cut.pocket, 2 * tolerance);
     std::vector<bool> standing;
-    if (isMeant && isClosed) standing = StandingOnGround(box, cutsInside, side.lowestLevel, area);
+    if (isMeant && isClosed) standing = StandingOnGround(FindCutArea(box, cutsInside, area), side.lowestLevel);
     bool sparesLowTop = false;
     ForEachNodeIn(box, [&](MapNode node) {
       const std::size_t index = map.IndexOf(node);
@@ -173,37 +173,53 @@ class Land {
     return count;
   }
 
-  // Finds what stands on lower ground of the part, on the side of a closed curve that is cut. The ground is what one
-  // reaches from the curve without getting above the last level. What hardly rises above that, or is much larger than
-  // the ground, doesn't stand there: it is a face that is to be cut, and the ground its chamfer, flange or feet.
-  std::vector<bool> StandingOnGround(const BoundingBox &box, bool cutsInside, double lastLevel, Enclosed &area) const {
-    const double leastRise = bs_IsMetric() ? 0.5 : 0.02, leastGround = 0.25;
-    std::vector<bool> isCut(map.heights.size()), isBehind(isCut), standing(isCut);
-    Nodes cut, atCurve;
+  // The side of a closed curve that is cut.
+  struct CutArea {
+    std::vector<bool> holds;
+    Nodes nodes, atCurve;
+  };
+
+  CutArea FindCutArea(const BoundingBox &box, bool cutsInside, Enclosed &area) const {
+    CutArea found{std::vector<bool>(map.heights.size())};
+    std::vector<bool> isBehind(map.heights.size());
     ForEachNodeIn(box, [&](MapNode node) {
       const std::size_t index = map.IndexOf(node);
-      const bool isOnCutSide = area.Holds(map.Point(node)) == cutsInside;
-      (isOnCutSide ? isCut : isBehind)[index] = true;
-      if (isOnCutSide) cut.push_back(index);
+      const bool isCut = area.Holds(map.Point(node)) == cutsInside;
+      (isCut ? found.holds : isBehind)[index] = true;
+      if (isCut) found.nodes.push_back(index);
     });
-    std::ranges::copy_if(cut, std::back_inserter(atCurve), [&](std::size_t node) {
+    std::ranges::copy_if(found.nodes, std::back_inserter(found.atCurve), [&](std::size_t node) {
       bool isAtCurve = false;
       ForEachBeside(node, [&](std::size_t next) { isAtCurve = isAtCurve || isBehind[next]; });
       return isAtCurve;
     });
-    const auto rises = [&](std::size_t node) { return map.heights[node] > lastLevel + leastRise; };
+    return found;
+  }
+
+  // Finds what stands on lower ground of the part. The ground is what one reaches from the curve without getting above
+  // the last level. What hardly rises above that, or is much larger than the ground, doesn't stand there: it is a face
+  // that is to be cut, and the ground its chamfer, flange or feet.
+  std::vector<bool> StandingOnGround(const CutArea &cut, double lastLevel) const {
+    const double leastRise = bs_IsMetric() ? 0.5 : 0.02;
+    std::vector<bool> standing(map.heights.size());
     // The cut may also end a little below the ground.
     for (const double above : {2 * tolerance, leastRise}) {
-      const auto isGround = [&](std::size_t node) { return map.heights[node] <= lastLevel + above; };
-      std::vector<bool> left = isCut;
-      const std::size_t ground = TakeGround(atCurve, isGround, left);
-      for (const std::size_t node : cut) {
-        const Nodes patch = TakePatch(node, std::not_fn(isGround), left);
-        if (ground <= leastGround * patch.size() || std::ranges::none_of(patch, rises)) continue;
-        for (const std::size_t place : patch) standing[place] = true;
-      }
+      MarkStanding(cut, lastLevel + above, lastLevel + leastRise, standing);
     }
     return standing;
+  }
+
+  void MarkStanding(const CutArea &cut, double highestGround, double leastTop, std::vector<bool> &standing) const {
+    constexpr double kLeastGround = 0.25;  // of what stands on it
+    const auto isGround = [&](std::size_t node) { return map.heights[node] <= highestGround; };
+    const auto isTop = [&](std::size_t node) { return map.heights[node] > leastTop; };
+    std::vector<bool> left = cut.holds;
+    const std::size_t ground = TakeGround(cut.atCurve, isGround, left);
+    for (const std::size_t node : cut.nodes) {
+      const Nodes patch = TakePatch(node, std::not_fn(isGround), left);
+      if (ground <= kLeastGround * patch.size() || std::ranges::none_of(patch, isTop)) continue;
+      for (const std::size_t place : patch) standing[place] = true;
+    }
   }
 
   // Joins what stands on a curve to the curve, and what stands near it on the side that is not cut, where its wall may
@@ -415,20 +431,16 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   return Status::Ok;
 }
 
-Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run, std::vector<Triangle> &apart) {
-  std::map<const Trace *, const Trace *> pocketOf;  // of islands
-  const auto noteIslands = [&](const NestNode &node, int depth) {
-    if (depth % 2 == 1) return;
-    for (const NestNode &island : node.children) pocketOf[island.boundary] = node.boundary;
-  };
-  tracenest_ForEachNode(tah_NestOf(run.curves), noteIslands);
-  const auto cutBeside = [&](const Trace &curve) {
-    const auto found = pocketOf.find(&curve);
-    const bool isIsland = found != pocketOf.end();
-    const bool isLeftInside = trace_GetOrientation(curve) == Orientation::CounterClockwise;
-    return CutBeside{.onLeft = isLeftInside != isIsland,
-                     .goesOver = goesOverEdges && !isIsland,
-                     .pocket = isIsland && !goesOverEdges ? found->second : nullptr};
-  };
-  return path25_FindPartApart(cutBeside, run, apart);
+Status path25_FindPartApartInAreas(AreaCut cut, PlanarRun &run, std::vector<Triangle> &apart) {
+  std::map<const Trace *, CutBeside> besides;
+  tracenest_ForEachNode(tah_NestOf(run.curves), [&](const NestNode &node, int depth) {
+    const bool cutsInside = (depth % 2 == 0) == (cut != AreaCut::Outside);
+    const bool isLeftInside = trace_GetOrientation(*node.boundary) == Orientation::CounterClockwise;
+    CutBeside &beside = besides[node.boundary];
+    beside.onLeft = isLeftInside == cutsInside;
+    beside.goesOver = cutsInside && cut == AreaCut::OverEdges;
+    if (!cutsInside || beside.goesOver) return;
+    for (const NestNode &island : node.children) besides[island.boundary].pocket = node.boundary;
+  });
+  return path25_FindPartApart([&](const Trace &curve) { return besides[&curve]; }, run, apart);
 }

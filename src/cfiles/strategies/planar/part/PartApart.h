@@ -24,10 +24,15 @@ struct CutBeside {
   const Trace *pocket = nullptr;  // in which an island stands
 };
 
-// Appends what stands apart as triangles, and fills in the `groundBeside` of the run's curves. The search looks as
-// closely as a fraction of the tool's radius, and overlooks no rib that is wider than 1 mm or 0.04 inch, unless the
-// curves take up more than 4 square metres. Fails as GBUFF_Build does.
+// Appends what stands apart as triangles, and fills in the `groundBeside` and the `sparesLowTop` of the run's curves.
+// The search looks as closely as a fraction of the tool's radius, and overlooks no rib that is wider than 1 mm or 0.04
+// inch, unless the curves take up more than 4 square metres. Fails as GBUFF_Build does.
 Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run,
                             std::vector<Triangle> &apart);
-// The same for curves that bound areas. With `goesOverEdges` the tool runs out over the boundaries.
-Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run, std::vector<Triangle> &apart);
+
+// Where a tool clears areas: inside the outermost curves but for their islands, also out over these curves, or round
+// them and in their islands.
+enum class AreaCut { Inside, OverEdges, Outside };
+
+// The same for curves that bound areas.
+Status path25_FindPartApartInAreas(AreaCut cut, PlanarRun &run, std::vector<Triangle> &apart);
